@@ -1,0 +1,48 @@
+# One folder, one target, one name: foundation/shapes is vnb::shapes, its tests are tests_shapes.
+# Sources are found by themselves, so that a new file needs no entry here.
+
+# vnb_library(shapes SHARED LINKS vnb::math TBB::tbb): a library of the sources in this folder.
+# What view3d stands on is shared like itself, so that a process has each of its single instances once.
+function(vnb_library name)
+  cmake_parse_arguments(arg "SHARED" "" "LINKS;PRIVATE_LINKS" ${ARGN})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
+  if(NOT sources)  # not yet begun
+    add_library(vnb_${name} INTERFACE)
+    add_library(vnb::${name} ALIAS vnb_${name})
+    target_link_libraries(vnb_${name} INTERFACE vnb_options ${arg_LINKS})
+    return()
+  endif()
+  if(arg_SHARED)
+    add_library(vnb_${name} SHARED ${sources})
+  else()
+    add_library(vnb_${name} STATIC ${sources})
+  endif()
+  add_library(vnb::${name} ALIAS vnb_${name})
+  set_target_properties(vnb_${name} PROPERTIES LINKER_LANGUAGE CXX)
+  target_link_libraries(vnb_${name} PUBLIC vnb_options ${arg_LINKS} PRIVATE ${arg_PRIVATE_LINKS})
+endfunction()
+
+# vnb_program(view_model SOURCES view_model.cpp LINKS vnb::view3d): a program in build/<preset>/bin.
+function(vnb_program name)
+  cmake_parse_arguments(arg "" "" "SOURCES;LINKS" ${ARGN})
+  add_executable(${name} ${arg_SOURCES})
+  target_link_libraries(${name} PRIVATE vnb_options ${arg_LINKS})
+endfunction()
+
+# vnb_tests(shapes LINKS vnb::shapes): the tests in this folder as one program, run without a display
+# and with configuration and data folders of their own.
+function(vnb_tests name)
+  cmake_parse_arguments(arg "" "" "LINKS" ${ARGN})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
+  if(NOT sources)  # not yet begun
+    return()
+  endif()
+  add_executable(tests_${name} ${sources})
+  target_link_libraries(tests_${name} PRIVATE vnb_options ${arg_LINKS} GTest::gmock_main)
+  target_compile_definitions(tests_${name} PRIVATE VNB_SOURCE_DIR="${PROJECT_SOURCE_DIR}")
+  add_test(NAME ${name} COMMAND tests_${name})
+  set(home ${PROJECT_BINARY_DIR}/home/${name})
+  file(MAKE_DIRECTORY ${home})
+  set_tests_properties(${name} PROPERTIES TIMEOUT 600 ENVIRONMENT
+    "QT_QPA_PLATFORM=offscreen;HOME=${home};XDG_CONFIG_HOME=${home}/config;XDG_DATA_HOME=${home}/data")
+endfunction()
