@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+namespace Geometry {
+class CTriangulation;
+}
+
+/// Models on disk: right-handed in the file, left-handed in the program.
+namespace ModelFiles {
+
+/// Reads stl, ply, asc or hps, told apart by extension in any case. Equal points are one vertex; a point cloud becomes
+/// a closed surface. Throws CbException with a text for the operator: "File not found.", "Unknown file format
+/// specified." or "No geometry found.".
+Geometry::CTriangulation Read(const QString& path);
+
+/// Writes binary STL; an existing file is replaced only by a complete one. Throws CbException when that fails.
+/// `header` begins the file, at most 80 bytes of it: product name, blank, version.
+void WriteStl(const QString& path, const Geometry::CTriangulation&, const QByteArray& header);
+
+}  // namespace ModelFiles

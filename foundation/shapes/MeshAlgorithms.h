@@ -1,0 +1,91 @@
+#pragma once
+
+#include <QString>
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "foundation/math/Matrix4.h"
+#include "foundation/math/Vectors.h"
+#include "foundation/shapes/BoundingBox3D.h"
+#include "foundation/shapes/Triangulation.h"
+
+/// What can be done with triangulations. Functions that need large input run on all cores; all throw CbException when
+/// their input breaks a rule.
+namespace Geometry {
+
+// --- Whole meshes ---
+
+/// Appends a copy of `source`. Attributes missing on one side get their initial value there.
+void Append(CTriangulation& target, const CTriangulation& source);
+
+/// Normals turn with the inverse transpose. A mirroring matrix also swaps corners 1 and 2, so outside stays outside.
+void Transform(CTriangulation&, const CbMatrix4Rf&);
+
+/// Negates y and swaps corners 1 and 2: the one step between model files (right-handed) and the program (left-handed).
+void MirrorY(CTriangulation&);
+
+/// Moves the centre of the bounding box to the origin.
+void CenterTriangulation(CTriangulation&);
+
+/// The tight box around the transformed vertices, not around the transformed box.
+KvBoundingBox3D ComputeBoundingBox(const CTriangulation&);
+KvBoundingBox3D ComputeBoundingBox(const CTriangulation&, const CbMatrix4Rf&);
+
+// --- Properties ---
+
+struct SMassProperties {
+  float volume;         // also the mass: density is 1
+  CbVector3f centre;    // of mass
+  CbMatrix3Cf inertia;  // about the centre
+};
+/// Nothing when the volume is not positive: an open, empty or inverted mesh.
+std::optional<SMassProperties> ComputeMassProperties(const CTriangulation&);
+
+/// Writes the attribute "normal": per vertex the mean of its triangles, weighted by area.
+void ComputeNormals(CTriangulation&);
+
+/// Writes the attribute "normalSet": triangles joined by edges that are bent by less than the angle share a number.
+void IdentifyNormalSets(CTriangulation&, float angle = 0.523598776f);
+
+/// Edges that don't have exactly one triangle on each side; 0 for a closed mesh.
+uint32_t CountOpenEdges(const CTriangulation&);
+
+/// A component number per triangle, from 0 in order of first appearance. Triangles that share a vertex belong together.
+std::vector<uint32_t> FindComponents(const CTriangulation&);
+
+// --- Changes ---
+
+/// Closes the holes whose rim is at most that long, in millimetres. Adds triangles, never vertices.
+void FillHoles(CTriangulation&, float longestRim);
+
+/// Cuts off what lies outside the box. The cuts are closed, so a closed mesh stays closed.
+void CutToBox(CTriangulation&, const KvBoundingBox3D&);
+
+/// Collapses edges until at most that many triangles are left, or none can go without folding or opening the mesh.
+void Simplify(CTriangulation&, uint32_t triangles);
+
+// --- New solids ---
+
+/// A closed line of points, the last one joined to the first.
+using Polygon = std::vector<CbVector2f>;
+
+/// The closed solid between z0 and z1 over an area. Direction of the polygons doesn't matter: a polygon inside another
+/// is a hole in it, one inside the hole an island again. Polygons may touch in points but must not cross.
+CTriangulation Extrude(std::span<const Polygon>, float z0, float z1);
+
+struct SText {
+  CTriangulation mesh;
+  float width = 0, height = 0;  // of the letters' box in x and y
+};
+/// Solid letters in program coordinates: on z = 0, the baseline along +x from the origin, upper edges towards -y.
+/// `height` is that of a capital letter, `depth` the thickness in z.
+SText MakeText(const QString& text, const QString& font, float height, float depth);
+
+/// A closed mesh through the points of a scan. Missing normals (an empty span) are estimated and turned outwards.
+/// Where the scan has gaps, the surface bridges them smoothly.
+CTriangulation SurfaceFromPoints(std::span<const CbVector3f> points, std::span<const CbVector3f> normals = {});
+
+}  // namespace Geometry
