@@ -1,0 +1,57 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string_view>
+#include <vector>
+
+class QString;
+
+namespace Graphics {
+
+class CBuffer;
+class CDevice;
+class CTexture2D;
+struct SEffectFile;
+
+/// Tells the devices of this process where effects are: a folder, also one of the program's resources (":/..."), with
+/// `<id>.effect` and the GLSL files they name. Folders are searched in the order they came.
+void RegisterEffectFolder(const QString& folder);
+
+/// Programs with the buffers and textures they read, chosen by the name of a technique. It sets no render state.
+///
+/// Programs are shared per device and compiled when their technique is first used. One that does not compile says so on
+/// the error stream once and draws nothing.
+class CEffect {
+ public:
+  explicit CEffect(CDevice& device);  // CDevice::CreateEffect
+  ~CEffect();
+
+  /// All return false when there is no such effect or its technique file is faulty.
+  bool Load(uint32_t id);
+  bool LoadFile(const QString& path);
+  bool LoadText(std::string_view text);
+  bool IsValid() const { return file_ != nullptr; }
+  void Unload();
+
+  bool HasTechnique(std::string_view name) const;
+  /// With an unknown name no technique is current, and drawing does nothing.
+  bool SetTechnique(std::string_view name);
+
+  /// Names that the effect does not know are ignored. A buffer may be larger than its block, never smaller.
+  void SetConstantBuffer(std::string_view block, std::shared_ptr<CBuffer> buffer);
+  void SetTexture(std::string_view name, std::shared_ptr<CTexture2D> texture);  // null clears
+
+  uint32_t GetPassCount() const;
+  /// What is drawn next uses this pass, until another effect is applied. Buffers may be refilled in between.
+  void Apply(uint32_t pass);
+
+ private:
+  CDevice& device_;
+  std::shared_ptr<SEffectFile> file_;
+  int technique_ = -1;
+  std::vector<std::shared_ptr<CBuffer>> buffers_;      // in the order of the file's blocks
+  std::vector<std::shared_ptr<CTexture2D>> textures_;  // in the order of the file's textures
+};
+
+}  // namespace Graphics
