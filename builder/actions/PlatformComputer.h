@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QUuid>
+#include <set>
+
+#include "foundation/shapes/MeshAlgorithms.h"
+
+class CPlatform;
+class KvTransformation;
+
+/// Orients, supports and places the models of one platform, and changes it accordingly.
+///
+/// Ids without a model are skipped. Every operation that moves models also gives them their layer and height.
+class CPlatformComputer {
+ public:
+  explicit CPlatformComputer(CPlatform& platform) : platform_(platform) {}
+
+  /// Models inside the build volume belong to the working layer, others to the temporary one. Sets their height.
+  void AssignModelsToLayers(const std::set<QUuid>& models);
+  void OrientModels(const std::set<QUuid>& models);
+  void PlaceSupports(const std::set<QUuid>& models);
+
+  void SetModelsRotation(const std::set<QUuid>& models, const CbMatrix4Rf& rotation);
+  void SetModelsTranslation(const std::set<QUuid>& models, CbVector3f translation);
+  void AddVerticalOffset(const std::set<QUuid>& models, float offset);
+  /// For poses that change often, as those of the simulation: leaves equal ones alone.
+  void SetModelsTransformation(const std::set<QUuid>& models, const KvTransformation&);
+
+  void ArrangeModelsNextToPlatform(const std::set<QUuid>& models);
+  /// Models that find no place are removed from the platform, or arranged next to it.
+  void NestModelsOntoPlatform(const std::set<QUuid>& models, bool removeUnplaced);
+
+  /// Cuts the baseplate down around the models; only for a platform of one layer.
+  void CropBaseplate();
+  void UncropBaseplate();
+
+ private:
+  CPlatform& platform_;
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QString>
+
+#include "foundation/shapes/Triangulation.h"
+
+/// What is done to a model file's mesh once it is read. All off: the mesh as it stands in the file.
+struct SLoadModelOptions {
+  bool repair = false;              // closes small holes, then refuses a mesh that still has open edges
+  bool identifyNormalSets = false;  // surfaces that meet in an edge of more than 30 degrees shade apart
+  bool centre = false;              // the middle of the box becomes the origin
+};
+
+/// The message is a text for the operator, also after success.
+struct SModelFileResult {
+  QString message;
+  bool success = false;
+};
+
+/// Loads an asc, hps, ply or stl file. The mesh is only replaced on success. Surfaces that point inwards are turned.
+/// The second form repairs nothing and moves nothing: for baseplates and reference blocks.
+SModelFileResult LoadModelFile(const SLoadModelOptions&, const QString& path, Geometry::CTriangulation&);
+SModelFileResult LoadModelFileDefault(const QString& path, Geometry::CTriangulation&);
+
+/// Writes a binary STL file; other extensions than "stl" are refused.
+SModelFileResult SaveModelFileSTL(const QString& path, const Geometry::CTriangulation&);

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "foundation/shapes/MeshAlgorithms.h"
+
+namespace Geometry {
+
+enum class EOrientationStrategy {
+  Original,             // as designed; may be turned about the vertical axis later
+  None,                 // as designed, never turned
+  MinimumTorque,        // the weight over the middle of what carries it, as low as can be
+  MinimumArea,          // the smallest shadow on the plate
+  MinimumUndercut,      // the least surface that faces down
+  Search,               // the best of all directions, see Orientation.cpp
+  SearchMaximumTilt30,  // the best within 30 degrees of the designed direction
+};
+
+struct SOrientationOptions {
+  EOrientationStrategy strategy = EOrientationStrategy::Original;
+  float pillarThickness = 1.2f;  // at the baseplate: what a pillar covers there
+};
+
+/// The rotation that stands a designed mesh as the strategy wants it. The same mesh gives the same rotation.
+CbMatrix4Rf ComputeOrientation(const CTriangulation&, const SOrientationOptions&);
+
+}  // namespace Geometry

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <span>
+
+#include "builder/geometry/BuildVolume.h"
+
+namespace Geometry {
+
+enum class EOriginPosition { Corner, Centre };
+
+/// One mesh of a print job with its place on the whole platform.
+struct SPrintPart {
+  const CTriangulation* mesh = nullptr;
+  CbMatrix4Rf placement;
+  bool separate = false;  // belongs into the second file when there is one
+};
+
+/// All parts in one mesh, or in two when `separate` is given. Only positions and triangles are kept.
+void CombinePrintGeometry(std::span<const SPrintPart>, CTriangulation& print, CTriangulation* separate);
+
+/// Places a mesh so that the printer's corner, or the middle of its build volume, is the origin of the written file.
+/// Model files turn y around, which the writer does later: so the corner lies at the far edge here.
+void TransformToPrinterCoordinates(CTriangulation&, const CbMatrix4Rf& placement, const SBuildVolume&, EOriginPosition);
+
+}  // namespace Geometry

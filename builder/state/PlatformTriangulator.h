@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QUuid>
+
+#include "builder/geometry/BuildVolume.h"
+
+class CLayer;
+class CModel;
+class CPlatform;
+
+/// Builds the solids that follow from a platform's state. It only reads, and knows layers and models by their id.
+///
+/// Every operation answers whether it succeeded; an unknown id is a failure. Solids of a layer stand on that layer's
+/// ground, z = 0; columns on the ground of the layer below the one they carry.
+class CPlatformTriangulator {
+ public:
+  explicit CPlatformTriangulator(const CPlatform& platform) : platform_(platform) {}
+
+  bool TriangulateBuildVolume(Geometry::CTriangulation&) const;
+  bool TriangulateLayerVolume(const QUuid& layer, Geometry::CTriangulation&) const;
+
+  bool ComputeBaseplate(const QUuid& layer, Geometry::CTriangulation&) const;
+  bool ComputeLabel(const QUuid& layer, Geometry::CTriangulation&) const;
+  bool ComputeReferenceBlock(const QUuid& layer, Geometry::CTriangulation&) const;
+  /// Empty for the base layer, which nothing carries.
+  bool ComputeColumnShafts(const QUuid& layer, Geometry::CTriangulation&) const;
+  bool ComputeColumnArches(const QUuid& layer, Geometry::CTriangulation&) const;
+
+  /// Supports, connectors and label of a model: in its own coordinates, or where it stands on its layer.
+  bool ComputeSupportGeometry(const QUuid& model, Geometry::CTriangulation&, bool placed = false) const;
+
+  /// The whole print job in program coordinates, layer upon layer. With a second mesh, what belongs to the layers and
+  /// the supports goes there.
+  bool ComputePrintGeometry(Geometry::CTriangulation& print, Geometry::CTriangulation* separate = nullptr) const;
+
+  /// From the layer's ground to that of the next one; for the top layer to the top of what stands on it.
+  float GetLayerHeight(const CLayer&) const;
+  /// Sum of the heights of the layers before this one; of all when it is unknown.
+  float GetHeightBelowLayer(const QUuid& layer) const;
+  float GetTotalHeight() const;
+
+ private:
+  const CPlatform& platform_;
+};
