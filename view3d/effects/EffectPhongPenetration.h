@@ -1,0 +1,74 @@
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "foundation/base/Color.h"
+#include "view3d/effects/EffectPhong.h"
+
+class KvPropertyPhong;
+class KvRenderStates;
+class KvTriangulationObject;
+
+/// Marks in a colour of its own what of an object lies inside other, closed objects (mode Inside) or outside of them
+/// (mode Outside). The camera may stand inside them too.
+class KvEffectPhongPenetration : public KvEffectPhong {
+ public:
+  /// The numbers of the modes: 0 draws the object as it is and its inner parts in the penetration colour, 1 draws all
+  /// in the penetration colour and its inner parts as they are.
+  enum class EPenetrationMode : uint32_t { Inside = 0, Outside = 1 };
+  enum class EStencilMode : uint32_t { DepthPass = 0, DepthFail = 1 };
+
+  static const CbRTTI RTTI;
+
+  KvEffectPhongPenetration();
+  ~KvEffectPhongPenetration() override;
+
+  const CbRTTI& GetRTTI() const override { return RTTI; }
+
+  /// The penetrating objects are borrowed and forgotten when they are destroyed. Without a list of attributes all of
+  /// the object counts; registering it twice changes nothing.
+  void AddPenetratingObject(KvTriangulationObject& object, const std::vector<uint32_t>* attributes = nullptr);
+  void AddPenetratingObjectList(const std::vector<KvTriangulationObject*>& objects);
+  void RemovePenetratingObject(KvTriangulationObject& object);
+  void RemoveAllPenetratingObjects();
+  bool ExistsPenetratingObject(const KvTriangulationObject& object) const;
+  bool IsPenetratingObjectListEmpty() const { return penetrating_.empty(); }
+
+  /// Draws the object's normal look in place of this effect. Borrowed; may be null.
+  void SetAdditionalEffect(KvEffectPhong* effect);
+  KvEffectPhong* GetAdditionalEffect() const { return additionalEffect_; }
+
+  void SetPenetrationColor(KvColorRGBA color) { color_ = color; }
+  void SetPenetrationColorEmissive(KvColorRGBA color) { emissive_ = color; }
+  void SetPenetrationMode(EPenetrationMode mode) { mode_ = mode; }
+  void SetStencilMode(EStencilMode mode) { stencilMode_ = mode; }
+  /// Whether transparent objects are drawn without any marks.
+  void SetIgnorePenetrationTransparentMode(bool ignore) { ignoreTransparent_ = ignore; }
+  bool GetIgnorePenetrationTransparentMode() const { return ignoreTransparent_; }
+
+  using KvEffectPhong::DrawShader;
+  void DrawShader(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
+                  KvShaderProperty* property) override;
+  /// The first property is for the additional effect, the second one for this effect.
+  virtual void DrawShader(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
+                          KvShaderProperty* property, KvShaderProperty* ownProperty);
+
+  void Update(KvObservable& observable, int message, void* data) override;
+  using KvEffectPhong::Update;
+
+ protected:
+  /// Steps: 0 first colours, 1 counting, 2 second colours.
+  virtual void enableRenderStates(Graphics::CDevice& device, KvRenderStates& states, uint32_t stencilReference,
+                                  uint32_t step);
+
+ private:
+  void drawPenetratingObjects(Graphics::CDevice& device);
+
+  KvColorRGBA color_ = KvColorRGBA::c_RED, emissive_ = KvColorRGBA::c_BLACK;
+  std::map<KvTriangulationObject*, std::vector<uint32_t>> penetrating_;
+  KvEffectPhong* additionalEffect_ = nullptr;
+  EPenetrationMode mode_ = EPenetrationMode::Inside;
+  EStencilMode stencilMode_ = EStencilMode::DepthPass;
+  bool ignoreTransparent_ = false;
+};

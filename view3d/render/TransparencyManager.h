@@ -1,0 +1,48 @@
+#pragma once
+
+#include "foundation/base/Observable.h"
+
+class KvEffectTransparency;
+class KvSceneGraph;
+class KvSceneObject;
+
+namespace Graphics {
+class CDevice;
+}
+
+/// Draws the transparent parts of a scene. It owns the effect that does so; the scene graph's view group holds it too.
+class KvTransparencyManager : public KvObserver {
+ public:
+  /// Renderers without an effect draw like None: the objects a second time, in their own order, alpha blended.
+  enum class ETransparencyRenderer : uint32_t {
+    None = 0,
+    WeightedAverage = 1,
+    DepthPeelingMRT = 2,
+    DepthPeelingSRT = 3,
+    LinkedLists = 4,
+  };
+
+  explicit KvTransparencyManager(KvSceneGraph& sceneGraph);  // renderer DepthPeelingSRT
+  ~KvTransparencyManager() override;
+  KvTransparencyManager(const KvTransparencyManager&) = delete;
+  KvTransparencyManager& operator=(const KvTransparencyManager&) = delete;
+
+  void SetTransparencyRenderer(ETransparencyRenderer renderer);
+  ETransparencyRenderer GetTransparencyRenderer() const { return renderer_; }
+  KvEffectTransparency* GetTransparencyEffect() const { return effect_; }
+
+  int32_t Draw(Graphics::CDevice& device, KvSceneObject& object);
+
+  /// When the effect was destroyed from outside, the renderer is None.
+  void Update(KvObservable& observable, int message, void* data) override;
+
+ protected:
+  void update();
+
+ private:
+  void deleteEffect();
+
+  KvSceneGraph& sceneGraph_;
+  ETransparencyRenderer renderer_ = ETransparencyRenderer::DepthPeelingSRT;
+  KvEffectTransparency* effect_ = nullptr;
+};
