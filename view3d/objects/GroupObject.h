@@ -1,0 +1,93 @@
+#pragma once
+
+#include <utility>
+
+#include "view3d/scenegraph/SceneObject.h"
+
+/// An inner node of the scene: draws, picks, selects, bounds and stores its members, and owns them.
+///
+/// Lights stand in a list of their own; effects collect them from an object's groups upwards. The scene graph's
+/// observers hear message 6 with the group as data whenever members come, go or change places.
+class KvGroupObject : public KvSceneObject {
+ public:
+  static const CbRTTI RTTI;
+
+  KvGroupObject();
+  ~KvGroupObject() override;
+  const CbRTTI& GetRTTI() const override { return RTTI; }
+
+  /// Lights go to the lights, anything else is drawn last from now on.
+  template <class T>
+  T& AppendItem(std::unique_ptr<T> object) {
+    T& item = *object;
+    append(std::unique_ptr<KvSceneObject>(std::move(object)));
+    return item;
+  }
+  /// Gives the member back, unselected and released; null when it is none. Dropping the result deletes it.
+  std::unique_ptr<KvSceneObject> RemoveItem(KvSceneObject& object);
+  void RemoveAllItems();  ///< and deletes them; lights stay
+  void RemoveAllLights();
+
+  /// False when the target is the group itself, the object, or lies below it. Device resources are kept.
+  bool MoveTo(KvSceneObject& object, KvGroupObject& target);
+  using KvSceneObject::MoveTo;
+  void MoveToListHead(KvSceneObject& object);
+  void MoveToListTail(KvSceneObject& object);
+  using KvSceneObject::MoveToListHead;
+  using KvSceneObject::MoveToListTail;
+
+  const KvSceneObjectList& GetObjectList() const { return objects_; }
+  const KvSceneObjectList& GetLightObjectList() const { return lights_; }
+  uint32_t GetObjectCount() const { return static_cast<uint32_t>(objects_.size()); }
+  uint32_t FindIndex(const KvSceneObject& object) const;  ///< 0xFFFFFFFF when it is no member
+  KvSceneObject* GetObject(uint32_t index) const;         ///< null behind the end
+
+  /// A depth-first walk from the group or from behind the given object. It goes on beyond the group's own members.
+  KvSceneObject* GetObject(const QString& name, const KvSceneObject* after = nullptr) override;
+  KvSceneObject* GetObject(const CbRTTI& type, const KvSceneObject* after = nullptr) override;
+  KvSceneObject* GetNextObject() override;
+  bool Exists(const KvSceneObject& object) const override;
+  /// Members of the kind; groups that are not of it are searched too.
+  void CollectObjects(const CbRTTI& type, KvSceneObjectList& found) const;
+
+  void ComputeBoundingBox() override;
+  void ComputeBoundingSphere() override;
+  /// Of visible members only; not kept.
+  KvBoundingBox3D ComputeVisibleBoundingBox() const;
+  KvBoundingSphere ComputeVisibleBoundingSphere() const;
+
+  void SetSceneGraph(KvSceneGraph* graph) override;
+  void SetCurrentState(EObjectState state) override;
+  void Select() override;
+  void Unselect() override;
+
+  int32_t Init(Graphics::CDevice& device) override;
+  int32_t Draw(Graphics::CDevice& device, bool transparentPass) override;
+  void OnBeforeResizeBuffers(Graphics::CDevice& device) override;
+  int32_t Release() override;
+
+  bool pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits, const KvSceneObject* restriction,
+            bool ignorePickability, bool ignoreVisibility) override;
+
+  void Update(KvObservable& sender, int message, void* data) override;
+  using KvSceneObject::Update;
+
+  void Dump(std::ostream& stream, uint32_t depth) const override;
+  void Serialize(CbStreamWriteBinary& stream) const override;
+  void Serialize(CbStreamReadBinary& stream) override;
+
+ private:
+  friend class KvSceneObject;
+
+  void append(std::unique_ptr<KvSceneObject> object);
+  void link(KvSceneObject& object);
+  void unlink(KvSceneObject& object);
+  void forget(KvSceneObject& object);  ///< a member that is being destroyed
+  void reorder(KvSceneObject& object, KvSceneObjectList::iterator before);
+  void removeAll(KvSceneObjectList& members);
+  KvSceneObjectList& listOf(const KvSceneObject& object);
+  void notifyRegrouped();
+
+  KvSceneObjectList objects_;
+  KvSceneObjectList lights_;
+};

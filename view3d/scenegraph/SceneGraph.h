@@ -1,0 +1,165 @@
+#pragma once
+
+#include <array>
+#include <chrono>
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include <QPoint>
+
+#include "foundation/base/Signal.h"
+#include "view3d/objects/GroupObject.h"
+#include "view3d/objects/SceneControlGroup.h"
+
+class KvCameraObject;
+class KvConstantBufferManager;
+class KvShader;
+class KvShaderProperty;
+class KvTransparencyManager;
+
+/// Everything that one scene shows, in the order it is drawn: the view (effects, background, cameras), the scene
+/// objects, their transparent parts, the overlay controls, the post processes.
+///
+/// Messages: 2 an object was renamed (data: the object), 6 a group's members changed (the group), 7 and 19 visibility
+/// and pickability below a group (the group), 8 the selection changed (the object, or nothing).
+class KvSceneGraph : public KvObservable, public KvObserver {
+ public:
+  KvSceneGraph();
+  ~KvSceneGraph() override;
+  KvSceneGraph(const KvSceneGraph&) = delete;
+  KvSceneGraph& operator=(const KvSceneGraph&) = delete;
+
+  CbSignalT<> EndOfFrame;
+
+  // Content; what is appended belongs to the scene from then on
+
+  template <class T>
+  T& AppendItem(std::unique_ptr<T> object) {
+    return objects_.AppendItem(std::move(object));
+  }
+  template <class T>
+  T& AppendViewItem(std::unique_ptr<T> object) {
+    return view_.AppendItem(std::move(object));
+  }
+  template <class T>
+  T& AppendPostProcess(std::unique_ptr<T> effect) {
+    return postProcesses_.AppendItem(std::move(effect));
+  }
+  template <class T>
+  T& AppendControl(std::unique_ptr<T> control) {
+    return controls_.AddControl(std::move(control));
+  }
+  /// Gives a scene object, view item or post process back, from whatever group holds it; null when none does.
+  std::unique_ptr<KvSceneObject> RemoveItem(KvSceneObject& object);
+  std::unique_ptr<KvSceneControl> RemoveControl(KvSceneControl& control) { return controls_.RemoveControl(control); }
+  /// Back to the content of a new scene; only the default properties stay.
+  void Reset();
+
+  const KvGroupObject& GetSceneObjects() const { return objects_; }
+  KvGroupObject& GetSceneObjects() { return objects_; }
+  const KvGroupObject& GetViewObjects() const { return view_; }
+  KvGroupObject& GetViewObjects() { return view_; }
+  const KvSceneControlGroup& GetSceneControlObjects() const { return controls_; }
+  KvSceneControlGroup& GetSceneControlObjects() { return controls_; }
+  const KvGroupObject& GetPostProcessObjects() const { return postProcesses_; }
+  KvGroupObject& GetPostProcessObjects() { return postProcesses_; }
+
+  /// Searches the scene objects, then the view items.
+  KvSceneObject* GetObject(const QString& name, const KvSceneObject* after = nullptr);
+  KvSceneObject* GetObject(const CbRTTI& type, const KvSceneObject* after = nullptr);
+  bool Exists(const KvSceneObject& object) const { return objects_.Exists(object) || view_.Exists(object); }
+  bool Exists(const KvSceneControl& control) const { return controls_.Exists(control); }
+  /// All scene objects with their groups, each group's members together.
+  void GetSceneObjects(KvSceneObjectList& list);
+  /// Below a group for which the function returns false nothing is visited.
+  static void ForEachSceneObject(KvGroupObject& group, const std::function<bool(KvSceneObject&)>& function);
+  KvSceneControl* IsOverControl(const QPoint& point);  ///< the control there, or null
+
+  // What objects are drawn with when they bring nothing of their own
+
+  KvShader* GetDefaultShader() const { return defaultShader_; }
+  const std::shared_ptr<KvShaderProperty>& GetDefaultProperty(KvSceneObject::EObjectState state) const {
+    return defaultProperties_[state];
+  }
+  /// Never null.
+  const std::shared_ptr<KvTransparencyManager>& GetTransparencyManager() const { return transparencyManager_; }
+  void SetTransparencyManager(const std::shared_ptr<KvTransparencyManager>& manager);
+  KvConstantBufferManager& GetConstantBufferManager() { return *constantBufferManager_; }
+  bool IsClippingAllowed() const { return clippingAllowed_; }
+  void SetClippingAllowed(bool allowed) { clippingAllowed_ = allowed; }
+
+  // Camera
+
+  KvCameraObject* GetActiveCameraObject() const;
+  void SetActiveCameraObject(KvCameraObject* camera);
+  /// Changes the projection of all cameras; each keeps showing what it shows. The mode is a KvCamera::EProjectionMode.
+  void SetCameraMode(uint32_t projectionMode);
+  KvTrackBall& GetTrackBall() { return *trackBall_; }
+
+  // Selection, in the order it was made
+
+  bool ClearSelections();  ///< whether anything was selected
+  const KvSceneObjectList& GetSelectionsList() const { return selection_; }
+  uint32_t GetSelectionsCount() const { return static_cast<uint32_t>(selection_.size()); }
+  bool IsSelected(const KvSceneObject& object) const;
+  KvSceneObject* GetSelectedObject() const;  ///< the only one, else null
+  KvSceneObject* GetLastSelectedObject() const;
+
+  // Where drawing or picking stands just now. The innermost entry counts; each push needs its pop.
+
+  void PushMatrix(const CbMatrix4Rf& local);  ///< local x what was innermost before
+  void PopMatrix();
+  const CbMatrix4Rf& GetMatrix() const;     ///< object to world while drawing, to the ray's space while picking
+  void PushPosition(const QPoint& offset);  ///< of an overlay control, from the one around it
+  void PopPosition();
+  QPoint GetPosition() const;
+  bool HasPosition() const { return !positions_.empty(); }
+
+  // Device
+
+  int32_t Init(Graphics::CDevice& device);
+  int32_t Draw(Graphics::CDevice& device);
+  int32_t Release();
+  void OnBeforeResizeBuffers(Graphics::CDevice& device);
+  void EndFrame();
+  double GetElapsedRenderTime() const;  ///< seconds between the ends of the last two frames
+
+  /// Appends all hits along the ray through a window point, or along a ray in the world, in no particular order. True
+  /// when there is any. A restriction leaves only that object, with all its members when it is a group.
+  bool PickSceneObject(const QPoint& point, const KvCamera& camera, KvPickInfoList& hits,
+                       const KvSceneObject* restriction = nullptr, bool ignorePickability = false,
+                       bool ignoreVisibility = false);
+  bool PickSceneObject(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits,
+                       const KvSceneObject* restriction = nullptr, bool ignorePickability = false,
+                       bool ignoreVisibility = false);
+
+  void Update(KvObservable& sender, int message, void* data) override;
+  void Serialize(CbStreamWriteBinary& stream) const;
+  void Serialize(CbStreamReadBinary& stream);
+
+ private:
+  friend class KvSceneObject;  // keeps the selection
+
+  void addSelectedObject(KvSceneObject& object);
+  void removeSelectedObject(KvSceneObject& object);
+  void makeDefaultShader();
+  bool pick(const CbMatrix4Rf& bottom, const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits,
+            const KvSceneObject* restriction, bool ignorePickability, bool ignoreVisibility);
+
+  std::unique_ptr<KvConstantBufferManager> constantBufferManager_;
+  std::array<std::shared_ptr<KvShaderProperty>, KvSceneObject::c_stateCount> defaultProperties_;
+  KvShader* defaultShader_ = nullptr;  ///< a view item
+  bool clippingAllowed_ = true;
+  KvGroupObject objects_;
+  KvGroupObject view_;
+  KvSceneControlGroup controls_;
+  KvGroupObject postProcesses_;
+  std::vector<CbMatrix4Rf> matrices_;
+  std::vector<QPoint> positions_;
+  KvSceneObjectList selection_;
+  KvCameraObject* activeCamera_ = nullptr;
+  std::shared_ptr<KvTransparencyManager> transparencyManager_;
+  std::unique_ptr<KvTrackBall> trackBall_;
+  std::chrono::steady_clock::time_point frameEnd_{}, previousFrameEnd_{};
+};

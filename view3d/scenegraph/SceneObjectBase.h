@@ -1,0 +1,80 @@
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/base/ClassName.h"
+#include "foundation/base/Observable.h"
+#include "foundation/base/RTTI.h"
+
+class CbStreamReadBinary;
+class CbStreamWriteBinary;
+class KvSceneGraph;
+
+namespace Graphics {
+class CDevice;
+}
+
+/// What 3D objects and overlay controls have in common: a name, whether they are shown and can be picked, and the
+/// order of calls by which a scene prepares, draws and releases them.
+///
+/// A container calls Init while GetForceInit is true, then for every picture BeginDraw, Draw (not after a failed
+/// BeginDraw) and always EndDraw. Results: 0 done, 1 not done but no reason to stop, negative stops the pass.
+class KvSceneObjectBase : public CbIClassName, public KvObservable, public KvObserver, public IObject {
+ public:
+  enum class EPickability : uint32_t { None = 0, FrontFaces = 1, BackFaces = 2, All = 3 };
+
+  static const CbRTTI RTTI;
+
+  KvSceneObjectBase() = default;
+  KvSceneObjectBase(const KvSceneObjectBase&) = delete;
+  KvSceneObjectBase& operator=(const KvSceneObjectBase&) = delete;
+
+  const CbRTTI& GetRTTI() const override { return RTTI; }
+  const char* GetClassName() const { return GetRTTI().name; }
+  bool Is(const CbRTTI& type) const { return &GetRTTI() == &type; }
+  bool IsKindOf(const CbRTTI& type) const { return GetRTTI().IsKindOf(type); }
+
+  /// Message 2 with the object as data, to the scene graph's observers and to its own.
+  void SetName(const QString& name) override;
+
+  KvSceneGraph* GetSceneGraph() const { return sceneGraph_; }
+  virtual void SetSceneGraph(KvSceneGraph* graph) { sceneGraph_ = graph; }
+
+  virtual int32_t Init(Graphics::CDevice& device);
+  virtual int32_t BeginDraw(Graphics::CDevice&) { return 0; }
+  virtual int32_t Draw(Graphics::CDevice&, bool /*transparentPass*/) { return 0; }
+  virtual int32_t EndDraw(Graphics::CDevice&) { return 0; }
+  virtual void OnBeforeResizeBuffers(Graphics::CDevice&) {}
+  /// Gives up what Init made; the next picture calls Init again.
+  virtual int32_t Release();
+
+  virtual bool IsEmpty() const { return false; }
+  virtual bool HasVertexColors() const { return false; }
+
+  virtual void SetVisible(bool visible);  ///< message 7 when it changed
+  bool IsVisible() const { return visible_; }
+
+  void SetPickable(bool pickable);  ///< message 19
+  bool IsPickable() const { return pickability_ != EPickability::None; }
+  void SetPickability(EPickability pickability) { pickability_ = pickability; }
+  EPickability GetPickability() const { return pickability_; }
+
+  virtual void SetForceInit(bool force) { forceInit_ = force; }
+  virtual bool GetForceInit() const { return forceInit_; }
+
+  virtual void InvalidateBounds() {}
+  /// To be called after the object's data changed: it is built anew for the next picture. Message 2.
+  virtual void Update();
+  using KvObserver::Update;
+
+  virtual void Serialize(CbStreamWriteBinary& stream) const;
+  virtual void Serialize(CbStreamReadBinary& stream);
+
+ protected:
+  bool visible_ = true;
+
+ private:
+  EPickability pickability_ = EPickability::All;
+  KvSceneGraph* sceneGraph_ = nullptr;
+  bool forceInit_ = true;
+};
