@@ -1,0 +1,76 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "foundation/base/DataInterface.h"
+#include "foundation/shapes/Triangulation.h"
+#include "view3d/meshops/TriangulationToMesh.h"
+#include "view3d/objects/MeshObject.h"
+
+/// Shows a triangulation that it shares with its owner. After a change of the triangulation call Update, or
+/// CachedUpdate when only the data of some vertices changed; the object is brought up to date before it is next drawn.
+///
+/// A list of mesh operators decides what the drawn vertices carry. By default these are position, normal, the vertex
+/// attribute "color" and the triangle attribute "triangleType", which selects materials; the last two only where the
+/// triangulation has them.
+class KvTriangulationObject : public KvDataInterface<Geometry::CTriangulation>, public KvMeshObject {
+ public:
+  using OperatorList = std::vector<std::shared_ptr<KvMeshOperator>>;
+
+  static const CbRTTI RTTI;
+  const CbRTTI& GetRTTI() const override { return RTTI; }
+
+  KvTriangulationObject();  ///< with an empty triangulation of its own
+  explicit KvTriangulationObject(std::shared_ptr<Geometry::CTriangulation> triangulation);
+  ~KvTriangulationObject() override;
+
+  void Update() override;
+  /// For changed vertex data under unchanged triangles. Without usages all elements count as changed.
+  void CachedUpdate(const KvMeshVertexBitArray& vertices,
+                    const std::vector<Graphics::CVertexElementUsage>* usages = nullptr);
+  using KvMeshObject::Update;
+
+  /// Takes the place of the last operator that writes one of the same elements, or becomes the last one.
+  void UseMeshOperator(std::shared_ptr<KvMeshOperator> meshOperator);
+  void RemoveMeshOperators(const Graphics::CVertexElementUsage& usage);
+  std::shared_ptr<KvMeshOperator> FindMeshOperator(const Graphics::CVertexElementUsage& usage) const;
+  std::shared_ptr<KvMeshOperator> FindMeshOperator(const CbRTTI& type) const;
+  /// 0 when no operator writes the element.
+  uint32_t FindVertexElementFormat(const Graphics::CVertexElementUsage& usage) const;
+  const OperatorList& GetMeshOperatorList() const { return operators_; }
+  OperatorList& GetMeshOperatorList() { return operators_; }
+  void SetVertexDeclarationBuilder(std::shared_ptr<const Graphics::CVertexDeclarationBuilderDynamic> builder);
+  const std::shared_ptr<const Graphics::CVertexDeclarationBuilderDynamic>& GetVertexDeclarationBuilder() const;
+
+  void SetSmoothNormalsIterations(uint32_t iterations);
+  uint32_t GetSmoothNormalsIterations() const { return smoothNormalsIterations_; }
+  void SetFlatNormals(bool flat);
+  bool GetFlatNormals() const { return flatNormals_; }
+
+  int32_t Init(Graphics::CDevice& device) override;
+  bool HasVertexColors() const override { return hasVertexColors_; }
+  void ComputeBoundingSphere() override;
+  void ComputeBoundingBox() override;
+  bool PurePick(const KvRay& ray, KvPickInfoTriangulation& info) override;
+  void Dump(std::ostream& stream, uint32_t depth) const override;
+  void Serialize(CbStreamWriteBinary& stream) const override;
+  void Serialize(CbStreamReadBinary& stream) override;
+
+ protected:
+  bool purePickIntoList(const KvRay& ray, KvPickInfoList& list) override;
+  uint32_t getPickableTriangleCount() override { return pickableTriangleCount_; }
+  void fillPickInfoData(KvPickInfoTriangulation& info) const;
+
+ private:
+  void init();
+  void convert(const Geometry::CTriangulation& triangulation);
+
+  std::shared_ptr<const Graphics::CVertexDeclarationBuilderDynamic> builder_;
+  OperatorList operators_;
+  KvMpTriangulationToMesh::KvConnectivityCache connectivity_;
+  bool hasVertexColors_ = false;
+  uint32_t smoothNormalsIterations_ = 0;
+  bool flatNormals_ = false;
+  uint32_t pickableTriangleCount_ = 0;
+};
