@@ -13,11 +13,21 @@ namespace VertexFormat {
 enum : uint32_t { Color = 2, Float1 = 3, Float2 = 4, Float3 = 5, Float4 = 6 };  // Color is the word 0xAARRGGBB
 }
 
-/// One value of a vertex. The index tells several of one usage apart.
+/// What a value of a vertex is, whatever its format. The index tells several of one usage apart.
+struct CVertexElementUsage {
+  uint32_t usage;
+  uint8_t index = 0;
+
+  bool operator==(const CVertexElementUsage&) const = default;
+};
+
+/// One value of a vertex.
 struct CVertexElement {
   uint32_t usage;
   uint8_t index;
   uint32_t format;
+
+  CVertexElementUsage GetUsage() const { return {usage, index}; }
 
   uint32_t GetSize() const;  // in bytes
   bool operator==(const CVertexElement&) const = default;

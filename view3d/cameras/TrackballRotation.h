@@ -15,14 +15,15 @@ class QPoint;
 /// Turns a drag over a ball of radius 1 into a rotation.
 ///
 /// Works in trackball space, the space of the camera: x to the right, y up, z away from the viewer, so the visible half
-/// of the ball has negative z. The drag may be bound to one of several axes; the one nearest to where it began is taken.
+/// of the ball has negative z. The drag may be bound to one of several axes; the one nearest to where it began is
+/// taken.
 class KvTrackballRotationBasic {
  public:
   enum class EMode : uint32_t {
-    Sphere = 0,     ///< the grabbed point of the ball follows, twice as far
-    Tilt = 1,       ///< about an axis on the screen, across the drag
+    Sphere = 0,  ///< the grabbed point of the ball follows, twice as far
+    Tilt = 1,    ///< about an axis on the screen, across the drag
     SlowTilt = 2,
-    Universal = 3   ///< tilts inside the ball, rolls around it outside
+    Universal = 3  ///< tilts inside the ball, rolls around it outside
   };
   static constexpr uint32_t c_noAxis = 0xFFFFFFFF;
 

@@ -40,8 +40,11 @@ class KvTriangulationObject : public KvDataInterface<Geometry::CTriangulation>, 
   uint32_t FindVertexElementFormat(const Graphics::CVertexElementUsage& usage) const;
   const OperatorList& GetMeshOperatorList() const { return operators_; }
   OperatorList& GetMeshOperatorList() { return operators_; }
-  void SetVertexDeclarationBuilder(std::shared_ptr<const Graphics::CVertexDeclarationBuilderDynamic> builder);
-  const std::shared_ptr<const Graphics::CVertexDeclarationBuilderDynamic>& GetVertexDeclarationBuilder() const;
+  /// Orders the elements that the operators ask for, and drops what it doesn't know.
+  void SetVertexDeclarationBuilder(Graphics::CVertexDeclarationBuilderDynamic builder) {
+    builder_ = std::move(builder);
+  }
+  const Graphics::CVertexDeclarationBuilderDynamic& GetVertexDeclarationBuilder() const { return builder_; }
 
   void SetSmoothNormalsIterations(uint32_t iterations);
   uint32_t GetSmoothNormalsIterations() const { return smoothNormalsIterations_; }
@@ -66,7 +69,7 @@ class KvTriangulationObject : public KvDataInterface<Geometry::CTriangulation>, 
   void init();
   void convert(const Geometry::CTriangulation& triangulation);
 
-  std::shared_ptr<const Graphics::CVertexDeclarationBuilderDynamic> builder_;
+  Graphics::CVertexDeclarationBuilderDynamic builder_;
   OperatorList operators_;
   KvMpTriangulationToMesh::KvConnectivityCache connectivity_;
   bool hasVertexColors_ = false;

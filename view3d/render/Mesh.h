@@ -88,7 +88,8 @@ struct KvMeshVertexDuplicateTable {
   uint32_t filledCount = 0;  ///< offsets written so far
 
   KvMeshRange GetDuplicates(uint32_t vertex) const {
-    return vertex + 1 < filledCount ? KvMeshRange{offsets[vertex], offsets[vertex + 1] - offsets[vertex]} : KvMeshRange{};
+    return vertex + 1 < filledCount ? KvMeshRange{offsets[vertex], offsets[vertex + 1] - offsets[vertex]}
+                                    : KvMeshRange{};
   }
 };
 
