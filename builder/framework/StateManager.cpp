@@ -1,0 +1,172 @@
+#include "builder/framework/StateManager.h"
+
+#include <exception>
+#include <iostream>
+
+#include "builder/framework/TypeName.h"
+
+namespace ReactiveState {
+
+namespace {
+
+std::function<void()>& WakeUpHook() {
+  static std::function<void()> hook;
+  return hook;
+}
+
+void WakeUp() {
+  if (WakeUpHook()) WakeUpHook()();
+}
+
+/// Sets a value for a scope.
+template <class T>
+class CScoped {
+ public:
+  CScoped(T& variable, T value) : variable_(variable), old_(std::exchange(variable, value)) {}
+  ~CScoped() { variable_ = old_; }
+  CScoped(const CScoped&) = delete;
+
+ private:
+  T& variable_;
+  const T old_;
+};
+
+}  // namespace
+
+/// Keeps the first exception of several calls that must all be made.
+class CStateManagerCore::CFailures {
+ public:
+  template <class Function>
+  void Guard(const Function& function) {
+    try {
+      function();
+    } catch (...) {
+      if (!first_) first_ = std::current_exception();
+    }
+  }
+  void Throw() const {
+    if (first_) std::rethrow_exception(first_);
+  }
+
+ private:
+  std::exception_ptr first_;
+};
+
+CStateManagerCore::CStateManagerCore(QString name, std::unique_ptr<CStateClass> root)
+    : root_(std::move(root)), name_(std::move(name)) {}
+
+CStateManagerCore::~CStateManagerCore() = default;
+
+void CStateManagerCore::SetWakeUp(std::function<void()> wakeUp) { WakeUpHook() = std::move(wakeUp); }
+
+QString CStateManagerCore::DescribeAction(const std::type_info& type, const QString& arguments) {
+  return GetTypeName(type) + (arguments.isEmpty() ? "()" : "( " + arguments + " )");
+}
+
+void CStateManagerCore::Enqueue(std::unique_ptr<CStateActionCore> action) {
+  {
+    const std::lock_guard lock(queueLock_);
+    queue_.push_back(std::move(action));
+  }
+  WakeUp();
+}
+
+bool CStateManagerCore::HasWork() {
+  const std::lock_guard lock(queueLock_);
+  return !queue_.empty() || !newSubscriptions_.empty();
+}
+
+void CStateManagerCore::RunActions() {
+  std::vector<std::unique_ptr<CStateActionCore>> batch;  // what they dispatch runs in the next cycle
+  {
+    const std::lock_guard lock(queueLock_);
+    batch.swap(queue_);
+  }
+  const CScoped running(runningActions_, runningActions_ + 1);
+  for (auto action = batch.begin(); action != batch.end(); ++action) {
+    try {
+      (*action)->Run(*root_);
+    } catch (...) {
+      std::cerr << "Failed: " << (*action)->Describe().toStdString() << std::endl;
+      {
+        const std::lock_guard lock(queueLock_);
+        queue_.insert(queue_.begin(), std::move_iterator(action + 1), std::move_iterator(batch.end()));
+      }
+      WakeUp();
+      throw;
+    }
+  }
+}
+
+void CStateManagerCore::RunNow(const std::function<void()>& work) {
+  if (runningActions_ == 0 && !isUpdating_) RunActions();
+  const CScoped running(runningActions_, runningActions_ + 1);
+  work();
+}
+
+bool CStateManagerCore::Update() {
+  if (runningActions_ > 0 || isUpdating_) return false;
+  for (int cycle = 0; cycle < 8; ++cycle) {
+    UpdateCycle();
+    if (!HasWork()) return false;
+  }
+  return true;
+}
+
+bool CStateManagerCore::UpdateCycle() {
+  if (runningActions_ > 0 || isUpdating_) return false;
+  RunActions();
+
+  const CScoped updating(isUpdating_, true);
+  try {
+    root_->GetHash();
+  } catch (...) {
+    WakeUp();  // the next cycle hashes the rest and tells the subscribers
+    throw;
+  }
+  CFailures failures;
+  const bool hasChanged = root_->IsChanged();
+  if (hasChanged) NotifyChanged(failures);
+  if (!newSubscriptions_.empty()) NotifyNew(failures);
+  if (hasChanged) std::erase_if(subscriptions_, [](const auto& record) { return record->hasEnded; });
+  root_->ClearChanged();
+  failures.Throw();
+  return hasChanged;
+}
+
+void CStateManagerCore::NotifyChanged(CFailures& failures) {
+  // Records and not references: subscribers may subscribe, end and die while they are called.
+  std::vector<std::shared_ptr<Record>> changed;
+  for (const std::shared_ptr<Record>& record : subscriptions_) {
+    if (record->isNew || record->hasEnded) continue;
+    failures.Guard([&] {
+      const CStateHash present = record->selector(*root_);
+      if (std::exchange(record->shown, present) != present) changed.push_back(record);
+    });
+  }
+  for (const std::shared_ptr<Record>& record : changed) {
+    if (!record->hasEnded) failures.Guard([&] { record->callback(*root_); });
+  }
+}
+
+void CStateManagerCore::NotifyNew(CFailures& failures) {
+  const CScoped initial(isInitialNotification_, true);
+  for (const std::shared_ptr<Record>& record : std::exchange(newSubscriptions_, {})) {
+    if (record->hasEnded) continue;
+    record->isNew = false;
+    failures.Guard([&] {
+      record->shown = record->selector(*root_);
+      record->callback(*root_);
+    });
+  }
+}
+
+CSubscription CStateManagerCore::AddSubscription(std::function<CStateHash(const CStateClass&)> selector,
+                                                 std::function<void(const CStateClass&)> callback) {
+  const auto record = std::make_shared<Record>(Record{std::move(selector), std::move(callback), {}, true, false});
+  subscriptions_.push_back(record);
+  newSubscriptions_.push_back(record);
+  return CSubscription(record);
+}
+
+}  // namespace ReactiveState

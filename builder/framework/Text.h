@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QString>
+#include <concepts>
+#include <initializer_list>
+#include <type_traits>
+
+class QUuid;
+
+/// One value for `Text`.
+class CTextArgument {
+ public:
+  CTextArgument(const QString& text) : kind_(EKind::Text), text_(text) {}
+  CTextArgument(QStringView text) : kind_(EKind::Text), text_(text.toString()) {}
+  CTextArgument(const char* text) : kind_(EKind::Text), text_(QString::fromUtf8(text)) {}
+  CTextArgument(const QUuid& id);  // lower case, no braces
+  CTextArgument(bool value) : kind_(EKind::Text), text_(value ? "true" : "false"), integer_(value) {}
+  CTextArgument(std::floating_point auto number) : kind_(EKind::Number), number_(number) {}
+  template <class T>
+    requires std::is_integral_v<T> || std::is_enum_v<T>
+  CTextArgument(T number) : kind_(EKind::Integer), integer_(static_cast<long long>(number)) {}
+  template <class T>
+    requires requires(const T& atom) { atom.Get(); }
+  CTextArgument(const T& atom) : CTextArgument(atom.Get()) {}
+
+  /// By one specification of printf, from "%" to its letter.
+  QString Format(const QByteArray& specification) const;
+
+ private:
+  enum class EKind { Text, Integer, Number };
+  EKind kind_;
+  QString text_;
+  long long integer_ = 0;
+  double number_ = 0;
+};
+
+QString FormatText(const char* format, std::initializer_list<CTextArgument> arguments);
+
+/// A text with values in it: `Text("platform='%s' index='%d'", uuid, index)`. The places are written as for printf, but
+/// every value comes out right whatever the letter says. The decimal sign is always ".".
+template <class... T>
+QString Text(const char* format, const T&... values) {
+  return FormatText(format, {CTextArgument(values)...});
+}
