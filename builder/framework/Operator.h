@@ -33,5 +33,5 @@ struct IOperator {
   virtual bool RunBusy(const QString& title, const std::function<void(CProgress&)>& work);
 };
 
-IOperator& Operator();  // for the user-interface thread
+IOperator& Operator();                               // for the user-interface thread
 void SetOperator(std::unique_ptr<IOperator> value);  // null: the base again

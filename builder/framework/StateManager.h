@@ -109,9 +109,9 @@ class CStateManagerCore {
 
 /// Owns a state and is the only way to change it.
 ///
-/// An action is a plain struct with `void Execute(TRoot&)` and, when it has arguments, `QString Describe() const`, which
-/// names them. All but `Dispatch` and `DispatchFunction` belong to the thread of the user interface.
-/// The program has one manager for its whole state; a sheet that edits a part of it has one for its copy:
+/// An action is a plain struct with `void Execute(TRoot&)` and, when it has arguments, `QString Describe() const`,
+/// which names them. All but `Dispatch` and `DispatchFunction` belong to the thread of the user interface. The program
+/// has one manager for its whole state; a sheet that edits a part of it has one for its copy:
 ///
 ///     CStateManager<CPrinter> manager("VNBuilder.Printer", Clone(printer));
 template <class TRoot>
@@ -150,8 +150,8 @@ class CStateManager : public CStateManagerCore {
   }
 
   /// Calls back when what the selector returns is another than at the last call, and once in the next cycle. The
-  /// selector names what the subscriber shows: a pointer to a node, null for none, or the `Combine` of several nodes and
-  /// values. It is asked anew in every cycle in which something has changed.
+  /// selector names what the subscriber shows: a pointer to a node, null for none, or the `Combine` of several nodes
+  /// and values. It is asked anew in every cycle in which something has changed.
   template <class Selector>
   [[nodiscard]] CSubscription Subscribe(Selector selector, std::function<void(const TRoot&)> callback) {
     return AddSubscription(

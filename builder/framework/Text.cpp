@@ -1,6 +1,9 @@
 #include "builder/framework/Text.h"
 
+#include <QByteArray>
+#include <QLocale>
 #include <QUuid>
+#include <cstdlib>
 
 CTextArgument::CTextArgument(const QUuid& id) : kind_(EKind::Text), text_(id.toString(QUuid::WithoutBraces)) {}
 
@@ -17,10 +20,8 @@ QString CTextArgument::Format(const QByteArray& specification) const {
   const QString text = kind_ == EKind::Text      ? text_
                        : kind_ == EKind::Integer ? QString::number(integer_)
                                                  : QString::number(number_, 'g', QLocale::FloatingPointShortest);
-  // asprintf counts the width in bytes
-  const bool left = flags.contains('-');
-  const int width = QByteArray(flags).replace('%', "").replace('-', "").split('.').front().toInt();
-  return left ? text.leftJustified(width) : text.rightJustified(width);
+  const int width = std::atoi(flags.constData() + 1);  // by hand: asprintf counts the bytes of texts
+  return width < 0 ? text.leftJustified(-width) : text.rightJustified(width);
 }
 
 QString FormatText(const char* format, std::initializer_list<CTextArgument> arguments) {
