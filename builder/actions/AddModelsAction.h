@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QUuid>
+#include <vector>
+
+#include "builder/state/AvailableModels.h"
+
+class CVNBState;
+
+/// Brings model files onto a platform: loads, links, orients, supports and places them. A model that fails is reported
+/// and marked in the list of available models; the others go on.
+struct CAddModelsAction {
+  struct SModel {
+    QString externalId, name, filePath;
+    EModelSide side = EModelSide::Unknown;
+    QString preset;
+
+    static SModel From(const CAvailableModels::SItem&);
+  };
+  struct SGroup {
+    std::vector<SModel> models;
+    bool link;  ///< with each other
+  };
+  enum class EPlacement {
+    NextToPlatform,
+    OntoOrNextToPlatform,      ///< what does not fit comes beside the platform
+    OntoOrRemoveFromPlatform,  ///< what does not fit is removed again; nobody is there to be asked or told
+  };
+
+  QUuid platform;
+  std::vector<SGroup> groups;
+  EPlacement placement;
+
+  QString Describe() const;
+  void Execute(CVNBState&) const;
+};

@@ -1,0 +1,101 @@
+#pragma once
+
+#include <QUuid>
+#include <memory>
+
+#include "builder/framework/PropletData.h"
+
+class CVNBState;
+
+/// What became of a file action that was executed at once. Copies of an action share it, so the caller reads it from
+/// his own: `CLoadPlatformAction load{path}; State().Execute(load); if (load.result->ok) ...`
+struct SPlatformResult {
+  bool ok = true;
+  QString message;
+  QUuid platform;  ///< the new or loaded one
+};
+
+/// An empty lot number keeps the material's own.
+struct CNewPlatformAction {
+  QString name, printer, material, lotNumber;
+  std::shared_ptr<SPlatformResult> result = std::make_shared<SPlatformResult>();
+
+  QString Describe() const;
+  void Execute(CVNBState&) const;
+};
+
+struct CLoadPlatformAction {
+  QString path;
+  std::shared_ptr<SPlatformResult> result = std::make_shared<SPlatformResult>();
+
+  QString Describe() const;
+  void Execute(CVNBState&) const;
+};
+
+struct CSavePlatformAction {
+  QUuid platform;
+  QString path;
+  std::shared_ptr<SPlatformResult> result = std::make_shared<SPlatformResult>();
+
+  QString Describe() const;
+  void Execute(CVNBState&) const;
+};
+
+struct CClosePlatformAction {
+  QUuid platform;
+
+  QString Describe() const;
+  void Execute(CVNBState&) const;
+};
+
+/// The invalid id leaves no platform active.
+struct CActivatePlatformAction {
+  QUuid platform;
+
+  QString Describe() const;
+  void Execute(CVNBState&) const;
+};
+
+struct CSetPlatformNameAction {
+  QUuid platform;
+  QString name;
+
+  QString Describe() const;
+  void Execute(CVNBState&) const;
+};
+
+/// Gives the platform a printer of the preferences; the layers get its properties.
+struct CChangePrinterAction {
+  QUuid platform;
+  QString printer;
+
+  QString Describe() const;
+  void Execute(CVNBState&) const;
+};
+
+/// Gives the platform a material of the preferences.
+struct CChangeMaterialAction {
+  QUuid platform;
+  QString material;
+
+  QString Describe() const;
+  void Execute(CVNBState&) const;
+};
+
+/// Edits the platform's own copy of its material.
+struct CSetMaterialAction {
+  QUuid platform;
+  QString name, lotNumber;
+
+  QString Describe() const;
+  void Execute(CVNBState&) const;
+};
+
+/// View and tool settings of a platform window; only the given keys change.
+struct CSetGUISettingsAction {
+  QUuid platform;
+  vns::KvPropletData settings;
+
+  QString Describe() const;
+  void Execute(CVNBState&) const;
+};

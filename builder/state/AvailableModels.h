@@ -1,0 +1,56 @@
+#pragma once
+
+#include <QDateTime>
+#include <QStringList>
+#include <set>
+#include <vector>
+
+#include "builder/framework/StateClass.h"
+#include "builder/framework/Validation.h"
+#include "builder/state/ModelSide.h"
+
+class CPlaceholders;
+
+/// The model files that wait in the model directories, with the operator's filter and selection.
+class CAvailableModels : public CStateClass {
+ public:
+  using CStateClass::CStateClass;
+
+  /// One model file.
+  struct SItem {
+    QString ID;    ///< what the file title says; may be empty
+    QString Name;  ///< the file title
+    QString FilePath;
+    QDateTime DateModified;
+    EModelSide Side = EModelSide::Unknown;
+    QString DirectoryPreset;    ///< of the model directory; the list groups by it
+    QString Preset;             ///< the one that the model gets
+    bool IsMoreMarker = false;  ///< no file, but the "..." that ends a list cut off at its limit
+
+    friend CStateHash HashValue(const SItem&);
+  };
+
+  CStateAtom<QString> Filter{this};
+  CStateAtom<QString> ConfirmedFilter{this};  ///< in barcode mode, when Enter was pressed
+  CStateAtom<std::vector<SItem>> Items{this};
+  CStateAtom<std::set<QString>> FilePathsOfSelectedItems{this};
+  CStateAtom<std::set<QString>> FilePathsOfInvalidItems{this};  ///< could not be added to a platform
+  CStateAtom<CStateValidation> FilterValidation{this};
+
+  bool SetFilter(const QString&);
+  void ConfirmFilter();
+  void ClearConfirmedFilter();
+  void ClearItems();
+  void SelectItem(const QString& path, bool select);
+
+  /// Appends the model files in the folders whose titles contain the filter and match the pattern: at most 200 of a
+  /// preset with a filter, else 1000. The marker "..." says that there are more.
+  void ScanDirectories(const QStringList& folders, const QString& fileTitlePattern, const CPlaceholders&,
+                       const QString& directoryPreset, const QString& preset);
+
+  /// The items that are added together with this one: all of the same id, or the one alone when it has none.
+  std::vector<SItem> GetLinkedItems(const QString& path) const;
+  std::vector<SItem> GetSelectedItems() const;
+  /// The linked items of each selected one; every id gives one group.
+  std::vector<std::vector<SItem>> GetSelectedItemGroups() const;
+};

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <map>
+#include <set>
+
+#include "builder/state/BuildTask.h"
+
+enum class EBuildFactoryState : uint32_t { Halted, Executing };
+
+/// "Halted" or "Executing"; "Invalid" for any other value.
+QString GetBuildFactoryStateText(EBuildFactoryState);
+
+/// The build tasks, and what the operator chose for their templates.
+class CBuildFactory : public CStateClass {
+ public:
+  using CStateClass::CStateClass;
+
+  CStateArray<CBuildTask> BuildTasks{this};
+  CStateAtom<std::set<QString>> SelectedBuildTemplates{this};
+  CStateAtom<std::map<QString, QString>> BuildTemplatePrinters{this};   ///< by template name
+  CStateAtom<std::map<QString, QString>> BuildTemplateMaterials{this};  ///< by template name
+  CStateAtom<EBuildFactoryState> State{this, EBuildFactoryState::Halted};
+
+  /// The task of a template, of a platform, or of that id; null when there is none.
+  const CBuildTask* FindBuildTask(const QString& buildTemplate) const;
+  CBuildTask* FindBuildTask(const QString& buildTemplate);
+  const CBuildTask* FindBuildTaskOfPlatform(const QUuid& platform) const;
+  CBuildTask* FindBuildTaskOfPlatform(const QUuid& platform);
+  void RemoveBuildTask(const QUuid& task);
+
+  void SetTemplateSelected(const QString& buildTemplate, bool select);
+  /// An empty printer or material name takes the choice back.
+  void SetTemplatePrinter(const QString& buildTemplate, const QString& printer);
+  void SetTemplateMaterial(const QString& buildTemplate, const QString& material);
+
+  /// One line that tells the operator what the build factory does.
+  QString GetStatusText() const;
+};

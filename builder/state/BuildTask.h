@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QDateTime>
+#include <chrono>
+#include <vector>
+
+#include "builder/framework/StateClass.h"
+#include "builder/state/AvailableModels.h"
+
+enum class EBuildTaskState : uint32_t { Created, Paused, Running, Idle };
+
+/// "Created", "Paused", "Running" or "Idle"; "Invalid" for any other value.
+QString GetBuildTaskStateText(EBuildTaskState);
+
+/// Fills one platform from the model directories of its template while the operator is idle.
+class CBuildTask : public CStateClass {
+ public:
+  using CStateClass::CStateClass;
+
+  CStateAtom<QUuid> UUID{this, QUuid::createUuid()};
+  CStateAtom<QString> BuildTemplate{this};
+  CStateAtom<QUuid> PlatformUUID{this};
+  CStateAtom<EBuildTaskState> State{this, EBuildTaskState::Created};
+  CStateAtom<float> FillLevel{this, 0.f};                        ///< 0 to 1
+  CStateAtom<std::vector<CAvailableModels::SItem>> Items{this};  ///< found, but not yet on the platform
+  CStateAtom<std::chrono::milliseconds> Duration{this};          ///< for how long it was running
+  CStateAtom<QDateTime> LastCheckTimeStamp{this};
+  CStateAtom<QDateTime> LastUpdateTimeStamp{this};
+  CStateAtom<CStateHash> LastUpdatePlatformHash{this};
+  CStateAtom<QDateTime> LastRescanTimeStamp{this};
+};
