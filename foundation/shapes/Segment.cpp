@@ -1,0 +1,43 @@
+#include "foundation/shapes/Segment.h"
+
+#include <cmath>
+
+CbVector3f KvLine::GetProjection(const CbVector3f& p) const {
+  const float square = direction.SquaredLength();
+  return square > 0 ? point + direction * (Dot(p - point, direction) / square) : point;
+}
+
+KvLineSphereHits Intersect(const KvSphere& sphere, const KvLine& line) {
+  KvLineSphereHits hits;
+  const CbVector3f direction = line.direction.GetNormalized();
+  if (!sphere.IsValid() || direction == CbVector3f{}) return hits;
+
+  const CbVector3f nearest = KvLine{line.point, direction}.GetProjection(sphere.GetCenter());
+  const float square = sphere.GetRadius() * sphere.GetRadius() - (nearest - sphere.GetCenter()).SquaredLength();
+  if (!(square >= 0)) return hits;
+  const CbVector3f half = direction * std::sqrt(square);
+  hits.count = square > 0 ? 2 : 1;
+  hits.points = {nearest - half, nearest + half};
+  return hits;
+}
+
+KvSegment::SNearest KvSegment::SqrDistance(const KvSegment& other) const {
+  // In double: nearly parallel lines would lose all digits of the determinant.
+  const CbVector3f between = origin - other.origin;
+  const double aa = vector.SquaredLength(), ab = Dot(vector, other.vector), bb = other.vector.SquaredLength();
+  const double a = Dot(vector, between), b = Dot(other.vector, between);
+  const double determinant = aa * bb - ab * ab;
+
+  SNearest result;
+  if (determinant > FLT_MIN) {
+    result.parameter = float((ab * b - bb * a) / determinant);
+    result.otherParameter = float((aa * b - ab * a) / determinant);
+  } else if (bb > 0) {
+    result.otherParameter = float(b / bb);
+  } else if (aa > 0) {
+    result.parameter = float(-a / aa);
+  }
+  result.squaredDistance =
+      (GetCoordinates(result.parameter) - other.GetCoordinates(result.otherParameter)).SquaredLength();
+  return result;
+}
