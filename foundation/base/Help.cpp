@@ -1,0 +1,32 @@
+#include "foundation/base/Help.h"
+
+#include <QCoreApplication>
+#include <QDesktopServices>
+#include <QFileInfo>
+#include <QProcess>
+#include <QUrl>
+
+#include "foundation/base/Exception.h"
+
+QString FindHelpPage(const QString& dataFolder, const QString& language, uint32_t topic) {
+  const QString page = topic == 0 ? QStringLiteral("index") : QString::number(topic);
+  for (const QString& name : {page, QStringLiteral("index")}) {
+    for (const QString& code : {language, QStringLiteral("en")}) {
+      const QString path = QStringLiteral("%1/Help/VNBuilder (%2)/%3.html").arg(dataFolder, code, name);
+      if (QFileInfo::exists(path)) return QFileInfo(path).absoluteFilePath();
+    }
+  }
+  throw CbException("The help file does not exist. Please re-install the product.");
+}
+
+void ShowHelp(const QString& dataFolder, const QString& language, uint32_t topic) {
+  QDesktopServices::openUrl(QUrl::fromLocalFile(FindHelpPage(dataFolder, language, topic)));
+}
+
+bool RestartProgram() {
+  if (!QProcess::startDetached(QCoreApplication::applicationFilePath(), QCoreApplication::arguments().mid(1))) {
+    return false;
+  }
+  QCoreApplication::exit(-1);
+  return true;
+}
