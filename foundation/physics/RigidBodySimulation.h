@@ -1,0 +1,81 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "foundation/math/Quaternion.h"
+#include "foundation/shapes/Plane.h"
+
+namespace Geometry {
+class CTriangulation;
+}
+
+/// A body of one simulation; only a handle to callers.
+class KvRigidBody;
+
+/// Density is 1: the mass is the volume. Default: immovable. A single entry in the inertia allows turning about that
+/// axis alone.
+struct KvRigidBodyMassProperties {
+  float inverseMass = 0;
+  CbMatrix3Cf inverseInertia{};
+};
+
+struct KvRigidBodyGeometry {
+  std::shared_ptr<const Geometry::CTriangulation> mesh;  // about 2,000 triangles
+  CbVector3f centre;
+  std::vector<uint32_t> triangles;  // empty: all
+};
+
+struct KvRigidBodyState {
+  KvQuaternion orientation;
+  CbVector3f position;  // of the centre: translation of the object + its centre turned by the orientation
+  CbVector3f scaling{1, 1, 1};
+};
+
+/// Pushes overlapping bodies apart until they rest. There is no gravity, no friction and no bounce.
+///
+/// Changes and steps run under a lock of the caller's; only the queries at the end need none.
+class KvRigidBodySimulation {
+ public:
+  using Body = std::shared_ptr<KvRigidBody>;
+
+  KvRigidBodySimulation();
+  ~KvRigidBodySimulation();
+  KvRigidBodySimulation(const KvRigidBodySimulation&) = delete;
+  KvRigidBodySimulation& operator=(const KvRigidBodySimulation&) = delete;
+
+  // An empty body is ignored everywhere; one of another simulation or a removed one, too.
+  Body NewBody();
+  void RemoveBody(const Body& body);
+  void SetGeometry(const Body& body, KvRigidBodyGeometry geometry);
+  void SetMassProperties(const Body& body, const KvRigidBodyMassProperties& properties);
+  void SetState(const Body& body, const KvRigidBodyState& state);
+  KvRigidBodyState GetState(const Body& body) const;
+  const KvRigidBodyGeometry& GetGeometry(const Body& body) const;
+
+  /// The centre stays at its present distance from the plane.
+  void SetPlaneConstraint(const Body& body, const KvPlane& plane);
+  void EnableCollisions(const Body& a, const Body& b, bool isEnabled);  // between these two
+  void EnableCollisionDetection(bool isEnabled);                        // off: all pass through each other
+
+  /// Pulls a body so that its point, relative to the centre of its geometry, lies on the line of `SetPick`.
+  /// Null lets go.
+  void SetPickedBody(const Body& body, const CbVector3f& point);
+  void SetPick(const CbVector3f& position, const CbVector3f& direction, bool translationOnly);
+
+  /// True when something moved. After 10 s without rest the simulation gives up and sleeps, until `WakeUp` or a change.
+  bool Simulate(float seconds);
+  void WakeUp();
+
+  bool IsSleeping() const { return isSleeping_; }
+  bool IsTimeout() const { return isTimeout_; }  // sleeps because it gave up
+  bool IsAnyObjectColliding() const { return isAnyColliding_; }
+  bool IsColliding(const Body& body) const;  // another one enters it by more than 0.05 mm
+
+ private:
+  struct SWorld;
+  std::unique_ptr<SWorld> world_;
+  std::atomic<bool> isSleeping_ = false, isTimeout_ = false, isAnyColliding_ = false;
+};
