@@ -13,6 +13,7 @@ class CBuffer;
 class CDevice;
 class CTexture2D;
 struct SEffectFile;
+struct STechnique;
 
 /// Tells the devices of this process where effects are: a folder, also one of the program's resources (":/..."), with
 /// `<id>.effect` and the GLSL files they name. Folders are searched in the order they came.
@@ -47,9 +48,12 @@ class CEffect {
   void Apply(uint32_t pass);
 
  private:
+  void take(const std::shared_ptr<SEffectFile>& file);
+  void compile(STechnique& technique) const;
+
   CDevice& device_;
   std::shared_ptr<SEffectFile> file_;
-  int technique_ = -1;
+  STechnique* technique_ = nullptr;
   std::vector<std::shared_ptr<CBuffer>> buffers_;      // in the order of the file's blocks
   std::vector<std::shared_ptr<CTexture2D>> textures_;  // in the order of the file's textures
 };

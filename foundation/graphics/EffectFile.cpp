@@ -1,0 +1,132 @@
+#include "foundation/graphics/EffectFile.h"
+
+#include <QFile>
+#include <algorithm>
+#include <sstream>
+
+namespace Graphics {
+namespace {
+
+const std::vector<std::string> c_peelingSRT = {"", "_TransparencyDepthPeelingSRTComplexity",
+                                               "_TransparencyDepthPeelingSRTFirstPass",
+                                               "_TransparencyDepthPeelingSRTPeelLayer",
+                                               "_TransparencyDepthPeelingSRTDrawColors"};
+const std::vector<std::string> c_peelingMRT = {"_TransparencyDepthPeelingMRTComplexity",
+                                               "_TransparencyDepthPeelingMRTFirstPass",
+                                               "_TransparencyDepthPeelingMRTPeelLayer", "_TransparencyWeightedAverage"};
+
+std::vector<std::string> FindAlternatives(const std::string& group) {
+  if (group == "T5" || group == "T9" || group == "T10") {
+    std::vector<std::string> suffixes = c_peelingSRT;
+    if (group != "T5") suffixes.insert(suffixes.end(), c_peelingMRT.begin(), c_peelingMRT.end());
+    if (group == "T10") suffixes.emplace_back("_TransparencyLinkedLists");
+    return suffixes;
+  }
+  std::vector<std::string> alternatives(1);
+  for (const char c : group) {
+    if (c == ',') {
+      alternatives.emplace_back();
+    } else {
+      alternatives.back() += c;
+    }
+  }
+  return alternatives;
+}
+
+struct SName {
+  std::string name;
+  std::vector<std::string> defines;
+};
+
+/// All combinations of a pattern like "Phong{,VC}{T5}"; none when a brace is missing.
+std::vector<SName> Expand(const std::string& pattern) {
+  std::vector<SName> names(1);
+  for (size_t at = 0; at < pattern.size();) {
+    const size_t open = std::min(pattern.find('{', at), pattern.size());
+    for (SName& name : names) name.name += pattern.substr(at, open - at);
+    if (open == pattern.size()) break;
+    const size_t close = pattern.find('}', open);
+    if (close == std::string::npos) return {};
+    std::vector<SName> next;
+    for (const SName& name : names) {
+      for (const std::string& alternative : FindAlternatives(pattern.substr(open + 1, close - open - 1))) {
+        next.push_back(name);
+        next.back().name += alternative;
+        if (!alternative.empty()) next.back().defines.push_back(alternative.substr(alternative[0] == '_'));
+      }
+    }
+    names = std::move(next);
+    at = close + 1;
+  }
+  return names;
+}
+
+bool AppendSource(const QString& folder, const std::string& file, std::vector<QString>& files, std::string& source) {
+  const QString path = folder + "/" + QString::fromStdString(file);
+  if (std::ranges::find(files, path) != files.end()) return true;  // each file once
+  QFile device(path);
+  if (!device.open(QIODevice::ReadOnly)) return false;
+  const std::string number = std::to_string(files.size());
+  files.push_back(path);
+
+  std::istringstream lines(device.readAll().toStdString());
+  source += "#line 1 " + number + "\n";
+  int lineNumber = 0;
+  for (std::string line; std::getline(lines, line);) {
+    ++lineNumber;
+    if (line.starts_with("#include \"")) {
+      const size_t begin = line.find('"') + 1;
+      if (!AppendSource(folder, line.substr(begin, line.rfind('"') - begin), files, source)) return false;
+      source += "#line " + std::to_string(lineNumber + 1) + " " + number + "\n";
+    } else {
+      source += line + "\n";
+    }
+  }
+  return true;
+}
+
+}  // namespace
+
+std::optional<SEffectFile> SEffectFile::Parse(std::string_view text, const QString& folder) {
+  SEffectFile file;
+  file.folder = folder;
+  std::string program;
+  std::istringstream lines{std::string(text)};
+  for (std::string line; std::getline(lines, line);) {
+    std::istringstream words(line);
+    std::string keyword;
+    words >> keyword;
+    if (keyword.empty() || keyword.starts_with("#")) continue;
+    if (keyword == "blocks") {
+      for (std::string block; words >> block;) file.blocks.push_back(block);
+    } else if (keyword == "texture") {
+      STexture texture;
+      if (!(words >> texture.name >> texture.filter >> texture.wrap)) return {};
+      file.textures.push_back(texture);
+    } else if (keyword == "program") {
+      if (!(words >> program)) return {};
+    } else if (keyword == "technique") {
+      std::string pattern, passes;
+      uint32_t passCount = 1;
+      if (!(words >> pattern) || program.empty()) return {};
+      if (words >> passes && (passes != "passes" || !(words >> passCount) || passCount == 0)) return {};
+      const std::vector<SName> names = Expand(pattern);
+      if (names.empty()) return {};
+      for (const SName& name : names) file.techniques[name.name] = {program, name.defines, passCount, {}};
+    } else {
+      return {};
+    }
+  }
+  if (file.techniques.empty()) return {};
+  return file;
+}
+
+std::optional<std::string> LoadProgramSource(const QString& folder, const std::string& file,
+                                             const std::vector<std::string>& defines, std::vector<QString>& files) {
+  std::string source = "#version 450 core\n";
+  for (const std::string& define : defines) source += "#define " + define + "\n";
+  if (!AppendSource(folder, file, files, source)) return {};
+  return source;
+}
+
+}  // namespace Graphics
