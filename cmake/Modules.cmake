@@ -46,3 +46,12 @@ function(vnb_tests name)
   set_tests_properties(${name} PROPERTIES TIMEOUT 600 ENVIRONMENT
     "QT_QPA_PLATFORM=offscreen;HOME=${home};XDG_CONFIG_HOME=${home}/config;XDG_DATA_HOME=${home}/data")
 endfunction()
+
+# vnb_effects(view3d): the effects of this folder, GLSL and technique files, as resources of its library: ":/view3d/...".
+function(vnb_effects name)
+  file(GLOB effects CONFIGURE_DEPENDS effects/*.effect effects/*.glsl effects/*.vert effects/*.geom effects/*.frag)
+  get_target_property(type vnb_${name} TYPE)
+  if(effects AND NOT type STREQUAL "INTERFACE_LIBRARY")
+    qt_add_resources(vnb_${name} ${name}_effects PREFIX /${name} BASE effects FILES ${effects})
+  endif()
+endfunction()

@@ -76,8 +76,8 @@ struct SAttribute {
   GLuint location;
 };
 constexpr SAttribute c_attributes[] = {
-    {VertexUsage::Position, 0, 3, 0}, {VertexUsage::Normal, 0, 1, 3},    {VertexUsage::Color, 0, 2, 4},
-    {VertexUsage::Tangent, 0, 1, 6},  {VertexUsage::Binormal, 0, 1, 7},  {VertexUsage::TexCoord, 0, 2, 8},
+    {VertexUsage::Position, 0, 3, 0},  {VertexUsage::Normal, 0, 1, 3},     {VertexUsage::Color, 0, 2, 4},
+    {VertexUsage::Tangent, 0, 1, 6},   {VertexUsage::Binormal, 0, 1, 7},   {VertexUsage::TexCoord, 0, 2, 8},
     {VertexUsage::TexCoord, 5, 3, 10}, {VertexUsage::PointSize, 0, 1, 13},
 };
 constexpr GLuint c_attributeCount = 14, c_colorLocation = 4;
@@ -92,9 +92,10 @@ int FindLocation(const CVertexElement& element) {
   return -1;
 }
 
-[[maybe_unused]] void GLAPIENTRY OnDebugMessage(GLenum, GLenum type, GLuint, GLenum, GLsizei, const GLchar* text,
+[[maybe_unused]] void GLAPIENTRY OnDebugMessage(GLenum source, GLenum type, GLuint, GLenum, GLsizei, const GLchar* text,
                                                 const void* firstError) {
   std::string& error = *static_cast<std::string*>(const_cast<void*>(firstError));
+  if (source == GL_DEBUG_SOURCE_SHADER_COMPILER) return;  // effects report these themselves
   if (type == GL_DEBUG_TYPE_ERROR && error.empty()) error = text;
 }
 
@@ -311,8 +312,8 @@ void CDevice::Unmap(CBuffer& buffer) {
 void CDevice::WriteTexels(CTexture2D& texture, const void* texels) {
   impl_->Use();
   const SFormat& f = GetFormat(texture.GetFormat());
-  glTextureSubImage2D(texture.GetHandle().GetName(), 0, 0, 0, GLsizei(texture.GetWidth()),
-                      GLsizei(texture.GetHeight()), f.transfer, f.type, texels);
+  glTextureSubImage2D(texture.GetHandle().GetName(), 0, 0, 0, GLsizei(texture.GetWidth()), GLsizei(texture.GetHeight()),
+                      f.transfer, f.type, texels);
 }
 
 std::vector<std::byte> CDevice::ReadTexels(const CTexture2D& texture) {
@@ -394,8 +395,8 @@ void CDevice::Clear(CRenderTarget& target, CbVector4f color) {
   if (found != bound.end()) {
     glClearNamedFramebufferfv(impl_->framebuffer, GL_COLOR, GLint(found - bound.begin()), values);
   } else {
-    glNamedFramebufferTexture(impl_->otherFramebuffer, GL_COLOR_ATTACHMENT0,
-                              target.GetTexture()->GetHandle().GetName(), 0);
+    glNamedFramebufferTexture(impl_->otherFramebuffer, GL_COLOR_ATTACHMENT0, target.GetTexture()->GetHandle().GetName(),
+                              0);
     glClearNamedFramebufferfv(impl_->otherFramebuffer, GL_COLOR, 0, values);
     glNamedFramebufferTexture(impl_->otherFramebuffer, GL_COLOR_ATTACHMENT0, 0, 0);
   }
@@ -438,25 +439,41 @@ CViewport CDevice::GetViewport() const { return impl_->viewport; }
 
 void CDevice::SetTransform(ETransform transform, const CbMatrix4Rf& matrix) {
   switch (transform) {
-    case ETransform::World: impl_->world = matrix; break;
-    case ETransform::View: impl_->view = matrix; break;
-    case ETransform::Projection: impl_->projection = matrix; break;
-    default: throw CbExceptionPreconditionViolation("This transformation follows from others.");
+    case ETransform::World:
+      impl_->world = matrix;
+      break;
+    case ETransform::View:
+      impl_->view = matrix;
+      break;
+    case ETransform::Projection:
+      impl_->projection = matrix;
+      break;
+    default:
+      throw CbExceptionPreconditionViolation("This transformation follows from others.");
   }
 }
 
 CbMatrix4Rf CDevice::GetTransform(ETransform transform) const {
   const SImplementation& d = *impl_;
   switch (transform) {
-    case ETransform::World: return d.world;
-    case ETransform::WorldInverseTranspose: return GetInverseTranspose(d.world);
-    case ETransform::WorldView: return d.world * d.view;
-    case ETransform::WorldViewInverseTranspose: return GetInverseTranspose(d.world * d.view);
-    case ETransform::WorldViewProjection: return d.world * d.view * d.projection;
-    case ETransform::View: return d.view;
-    case ETransform::ViewProjection: return d.view * d.projection;
-    case ETransform::ViewProjectionInverseTranspose: return GetInverseTranspose(d.view * d.projection);
-    case ETransform::Projection: return d.projection;
+    case ETransform::World:
+      return d.world;
+    case ETransform::WorldInverseTranspose:
+      return GetInverseTranspose(d.world);
+    case ETransform::WorldView:
+      return d.world * d.view;
+    case ETransform::WorldViewInverseTranspose:
+      return GetInverseTranspose(d.world * d.view);
+    case ETransform::WorldViewProjection:
+      return d.world * d.view * d.projection;
+    case ETransform::View:
+      return d.view;
+    case ETransform::ViewProjection:
+      return d.view * d.projection;
+    case ETransform::ViewProjectionInverseTranspose:
+      return GetInverseTranspose(d.view * d.projection);
+    case ETransform::Projection:
+      return d.projection;
   }
   throw CbExceptionPreconditionViolation("There is no such transformation.");
 }

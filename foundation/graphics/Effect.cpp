@@ -177,7 +177,7 @@ void CEffect::SetConstantBuffer(std::string_view block, std::shared_ptr<CBuffer>
   if (found != file_->blocks.end()) buffers_[size_t(found - file_->blocks.begin())] = std::move(buffer);
 }
 
-void CEffect::SetTexture(std::string_view name, std::shared_ptr<CTexture2D> texture) {
+void CEffect::SetTexture(std::string_view name, std::shared_ptr<const CTexture2D> texture) {
   if (!file_) return;
   const auto found = std::ranges::find(file_->textures, name, &SEffectFile::STexture::name);
   if (found != file_->textures.end()) textures_[size_t(found - file_->textures.begin())] = std::move(texture);
@@ -197,7 +197,7 @@ void CEffect::Apply(uint32_t pass) {
     glBindBufferBase(GL_UNIFORM_BUFFER, binding, buffer ? buffer->GetHandle().GetName() : 0);
   }
   for (const auto& [index, unit] : program.textures) {
-    const std::shared_ptr<CTexture2D>& texture = textures_[index];
+    const std::shared_ptr<const CTexture2D>& texture = textures_[index];
     const SEffectFile::STexture& description = file_->textures[index];
     glBindTextureUnit(unit, texture ? texture->GetHandle().GetName() : 0);
     glBindSampler(unit, device_.impl_->GetSampler(description.filter, description.wrap));

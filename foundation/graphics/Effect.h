@@ -41,7 +41,7 @@ class CEffect {
 
   /// Names that the effect does not know are ignored. A buffer may be larger than its block, never smaller.
   void SetConstantBuffer(std::string_view block, std::shared_ptr<CBuffer> buffer);
-  void SetTexture(std::string_view name, std::shared_ptr<CTexture2D> texture);  // null clears
+  void SetTexture(std::string_view name, std::shared_ptr<const CTexture2D> texture);  // null clears
 
   uint32_t GetPassCount() const;
   /// What is drawn next uses this pass, until another effect is applied. Buffers may be refilled in between.
@@ -54,8 +54,8 @@ class CEffect {
   CDevice& device_;
   std::shared_ptr<SEffectFile> file_;
   STechnique* technique_ = nullptr;
-  std::vector<std::shared_ptr<CBuffer>> buffers_;      // in the order of the file's blocks
-  std::vector<std::shared_ptr<CTexture2D>> textures_;  // in the order of the file's textures
+  std::vector<std::shared_ptr<CBuffer>> buffers_;            // in the order of the file's blocks
+  std::vector<std::shared_ptr<const CTexture2D>> textures_;  // in the order of the file's textures
 };
 
 }  // namespace Graphics

@@ -7,10 +7,9 @@
 namespace Graphics {
 namespace {
 
-const std::vector<std::string> c_peelingSRT = {"", "_TransparencyDepthPeelingSRTComplexity",
-                                               "_TransparencyDepthPeelingSRTFirstPass",
-                                               "_TransparencyDepthPeelingSRTPeelLayer",
-                                               "_TransparencyDepthPeelingSRTDrawColors"};
+const std::vector<std::string> c_peelingSRT = {
+    "", "_TransparencyDepthPeelingSRTComplexity", "_TransparencyDepthPeelingSRTFirstPass",
+    "_TransparencyDepthPeelingSRTPeelLayer", "_TransparencyDepthPeelingSRTDrawColors"};
 const std::vector<std::string> c_peelingMRT = {"_TransparencyDepthPeelingMRTComplexity",
                                                "_TransparencyDepthPeelingMRTFirstPass",
                                                "_TransparencyDepthPeelingMRTPeelLayer", "_TransparencyWeightedAverage"};

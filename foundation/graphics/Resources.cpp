@@ -17,10 +17,18 @@ void CTrash::Empty() {
   const std::lock_guard lock(mutex_);
   for (const auto& [kind, name] : names_) {
     switch (kind) {
-      case CHandle::EKind::Texture: glDeleteTextures(1, &name); break;
-      case CHandle::EKind::Buffer: glDeleteBuffers(1, &name); break;
-      case CHandle::EKind::VertexArray: glDeleteVertexArrays(1, &name); break;
-      case CHandle::EKind::Program: glDeleteProgram(name); break;
+      case CHandle::EKind::Texture:
+        glDeleteTextures(1, &name);
+        break;
+      case CHandle::EKind::Buffer:
+        glDeleteBuffers(1, &name);
+        break;
+      case CHandle::EKind::VertexArray:
+        glDeleteVertexArrays(1, &name);
+        break;
+      case CHandle::EKind::Program:
+        glDeleteProgram(name);
+        break;
     }
   }
   names_.clear();

@@ -30,7 +30,7 @@ class CHandle {
   EKind kind_;
 };
 
-class CTexture2D {
+class CTexture2D : public std::enable_shared_from_this<CTexture2D> {
  public:
   CTexture2D(std::unique_ptr<CHandle> handle, uint32_t width, uint32_t height, EFormat format, bool mipmaps);
 

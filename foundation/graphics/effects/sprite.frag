@@ -1,0 +1,8 @@
+layout(location = 0) in vec4 color;
+layout(location = 1) in vec2 texCoord;
+
+layout(location = 0) out vec4 target;
+
+uniform sampler2D tex;
+
+void main() { target = color * texture(tex, texCoord); }
