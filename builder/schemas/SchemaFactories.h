@@ -1,0 +1,30 @@
+#pragma once
+
+#include "builder/schemas/SettingsSchema.h"
+
+// The rows of a schema: key, caption, description, then what belongs to their kind. The key tells the type of the
+// value.
+
+SSchemaRow MakeSchemaGroup(QStringView key, const char* caption, const char* description);
+SSchemaRow MakeSchemaColor(const CPropletKey<uint32_t>& key, const char* caption, const char* description,
+                           uint32_t defaultValue);
+SSchemaRow MakeSchemaBool(const CPropletKey<bool>& key, const char* caption, const char* description,
+                          bool defaultValue);
+SSchemaRow MakeSchemaDirectory(const CPropletKey<QString>& key, const char* caption, const char* description,
+                               const char* defaultValue);
+SSchemaRow MakeSchemaString(const CPropletKey<QString>& key, const char* caption, const char* description,
+                            const char* defaultValue, bool isMultiLine = false);
+SSchemaRow MakeSchemaFile(const CPropletKey<QString>& key, const char* caption, const char* description,
+                          const char* defaultValue, bool canBeEmpty, const char* filters, size_t defaultFilter = 0);
+SSchemaRow MakeSchemaFloat(const CPropletKey<float>& key, const char* caption, const char* description,
+                           float defaultValue, float increment, float minimum, float maximum, int decimals,
+                           const char* unit);
+SSchemaRow MakeSchemaInteger(const CPropletKey<int32_t>& key, const char* caption, const char* description,
+                             int32_t defaultValue, int32_t increment, int32_t minimum, int32_t maximum,
+                             const char* unit);
+SSchemaRow MakeSchemaMultiString(const CPropletKey<QString>& key, const char* caption, const char* description,
+                                 QLatin1String defaultValue,
+                                 std::initializer_list<std::pair<QLatin1String, const char*>> options);
+/// Every text is accepted; the list only offers some.
+SSchemaRow MakeSchemaCallbackString(const CPropletKey<QString>& key, const char* caption, const char* description,
+                                    const char* defaultValue, KvPropletSchemaCallbackString::ListProvider listProvider);
