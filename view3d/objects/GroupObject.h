@@ -43,8 +43,8 @@ class KvGroupObject : public KvSceneObject {
   KvSceneObject* GetObject(uint32_t index) const;         ///< null behind the end
 
   /// A depth-first walk from the group or from behind the given object. It goes on beyond the group's own members.
-  KvSceneObject* GetObject(const QString& name, const KvSceneObject* after = nullptr) override;
-  KvSceneObject* GetObject(const CbRTTI& type, const KvSceneObject* after = nullptr) override;
+  KvSceneObject* GetObject(const QString& name, KvSceneObject* after = nullptr) override;
+  KvSceneObject* GetObject(const CbRTTI& type, KvSceneObject* after = nullptr) override;
   KvSceneObject* GetNextObject() override;
   bool Exists(const KvSceneObject& object) const override;
   /// Members of the kind; groups that are not of it are searched too.
@@ -84,8 +84,6 @@ class KvGroupObject : public KvSceneObject {
   void unlink(KvSceneObject& object);
   void forget(KvSceneObject& object);  ///< a member that is being destroyed
   void reorder(KvSceneObject& object, KvSceneObjectList::iterator before);
-  void removeAll(KvSceneObjectList& members);
-  KvSceneObjectList& listOf(const KvSceneObject& object);
   void notifyRegrouped();
 
   KvSceneObjectList objects_;

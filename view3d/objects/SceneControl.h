@@ -13,9 +13,8 @@ class KvSceneControlGroup;
 
 /// A flat rectangle of the overlay in front of a scene, in pixels from the top left. This base draws nothing.
 ///
-/// A control in a group belongs to that group; deleting it takes it out of the group. Between BeginDraw and EndDraw
-/// the scene graph's position is the control's place in the picture. Messages: 6 size or rotation, 9 position, 15
-/// z-order.
+/// A control in a group belongs to that group; deleting it takes it out of the group. Messages: 6 size or rotation,
+/// 9 position, 15 z-order.
 class KvSceneControl : public KvSceneObjectBase, public KvAnimatedObject {
  public:
   static const CbRTTI RTTI;
@@ -25,7 +24,7 @@ class KvSceneControl : public KvSceneObjectBase, public KvAnimatedObject {
 
   const QPoint& GetPosition() const { return position_; }  ///< from the parent's
   void SetPosition(const QPoint& position);
-  QPoint GetAbsolutePosition() const;
+  QPoint GetAbsolutePosition() const;  ///< in the picture
   const QSize& GetSize() const { return size_; }
   void SetSize(const QSize& size);
   float GetRotation() const { return rotation_; }  ///< in radians, clockwise about the rotation centre
@@ -66,8 +65,6 @@ class KvSceneControl : public KvSceneObjectBase, public KvAnimatedObject {
   virtual void OnLeftClick(int /*clicks*/) {}
   virtual void OnReleaseSelection() {}
 
-  int32_t BeginDraw(Graphics::CDevice& device) override;
-  int32_t EndDraw(Graphics::CDevice& device) override;
   void SetForceInit(bool force) override;  ///< a wish for initialisation reaches all groups above
 
  protected:

@@ -16,9 +16,10 @@
 #include "foundation/base/Signal.h"
 #include "foundation/math/Vector.h"
 
+class KvBoundingSphere;
 class KvPickInfo;
 class KvPickInfoList;
-class KvRay;
+struct KvRay;
 class KvSceneGraph;
 class KvSceneObject;
 class KvSceneObjectList;
@@ -106,7 +107,7 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
   static KvPickInfo* GetPickInfo(const KvPickInfoList& hits, bool ignorePickability, bool ignoreVisibility);
   /// Whether the last pick hit one of the objects, or something in them, before the first opaque one. Of several hits
   /// the nearest one counts, or the one whose distance is nearest to the given one.
-  bool IsSceneObjectPicked(const KvSceneObject& object, KvPickInfo*& hit, float distance = c_anyDistance) const;
+  bool IsSceneObjectPicked(KvSceneObject& object, KvPickInfo*& hit, float distance = c_anyDistance) const;
   bool IsSceneObjectPicked(const KvSceneObjectList& objects, KvPickInfo*& hit, float distance = c_anyDistance) const;
   static bool IsSceneObjectPicked(const KvSceneObjectList& objects, float distance, KvPickInfo*& hit,
                                   const KvPickInfoList& hits);
@@ -143,13 +144,13 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
   virtual void onDestroy() {}     ///< not called from the destructor of this class: derived ones call Destroy in theirs
   virtual void onStopDevice() {}  ///< the device was lost
   virtual void onRestartDevice() {}  ///< a new one is there, or the old one in a new size
-  /// Called for whatever was thrown while drawing, resizing or creating. Must not throw.
-  virtual void handleException(std::exception_ptr) {}
+  /// Called for whatever was thrown while drawing, resizing, picking or creating; writes to the error stream.
+  virtual void handleException(std::exception_ptr exception);
 
  private:
   bool render();
   void drawFrame();
-  void createDevice();
+  void startDevice();
   void dropDevice();
   void restoreActiveCamera();
   void handle(std::exception_ptr exception);
@@ -157,11 +158,10 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
   void forgetPick();
   void showCursor(Qt::CursorShape cursor);
   void initWaitingGroups();
-  bool isInitPending() const;
   template <class F>
   bool pickInto(KvPickInfoList& hits, KvSceneObject* restriction, F pick);
   template <class F>
-  void aimCamera(const class KvBoundingSphere& sphere, F lookAt);
+  void aimCamera(const KvBoundingSphere& sphere, F lookAt);
   bool selectPicked(const QPoint& point, bool group);
 
   std::unique_ptr<IMessageDisplayer> displayer_;
@@ -175,6 +175,7 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
   uint32_t frameNumber_ = 0;
   KvColorRGBA backgroundColor_ = KvColorRGBA::c_WHITE;
   bool created_ = false;
+  bool hasContent_ = false;  ///< onCreate was called
   bool windowVisible_ = false;
   bool visibilityIgnored_ = false;
   bool renderingInitiated_ = true;

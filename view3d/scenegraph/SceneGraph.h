@@ -16,6 +16,7 @@ class KvCameraObject;
 class KvConstantBufferManager;
 class KvShader;
 class KvShaderProperty;
+class KvTrackBallObject;
 class KvTransparencyManager;
 
 /// Everything that one scene shows, in the order it is drawn: the view (effects, background, cameras), the scene
@@ -66,8 +67,8 @@ class KvSceneGraph : public KvObservable, public KvObserver {
   KvGroupObject& GetPostProcessObjects() { return postProcesses_; }
 
   /// Searches the scene objects, then the view items.
-  KvSceneObject* GetObject(const QString& name, const KvSceneObject* after = nullptr);
-  KvSceneObject* GetObject(const CbRTTI& type, const KvSceneObject* after = nullptr);
+  KvSceneObject* GetObject(const QString& name, KvSceneObject* after = nullptr);
+  KvSceneObject* GetObject(const CbRTTI& type, KvSceneObject* after = nullptr);
   bool Exists(const KvSceneObject& object) const { return objects_.Exists(object) || view_.Exists(object); }
   bool Exists(const KvSceneControl& control) const { return controls_.Exists(control); }
   /// All scene objects with their groups, each group's members together.
@@ -95,7 +96,8 @@ class KvSceneGraph : public KvObservable, public KvObserver {
   void SetActiveCameraObject(KvCameraObject* camera);
   /// Changes the projection of all cameras; each keeps showing what it shows. The mode is a KvCamera::EProjectionMode.
   void SetCameraMode(uint32_t projectionMode);
-  KvTrackBall& GetTrackBall() { return *trackBall_; }
+  KvTrackBallObject& GetTrackBallObject() { return *trackBall_; }
+  KvTrackBall& GetTrackBall();
 
   // Selection, in the order it was made
 
@@ -106,15 +108,11 @@ class KvSceneGraph : public KvObservable, public KvObserver {
   KvSceneObject* GetSelectedObject() const;  ///< the only one, else null
   KvSceneObject* GetLastSelectedObject() const;
 
-  // Where drawing or picking stands just now. The innermost entry counts; each push needs its pop.
+  // Where drawing or picking stands just now; each push needs its pop
 
   void PushMatrix(const CbMatrix4Rf& local);  ///< local x what was innermost before
   void PopMatrix();
-  const CbMatrix4Rf& GetMatrix() const;     ///< object to world while drawing, to the ray's space while picking
-  void PushPosition(const QPoint& offset);  ///< of an overlay control, from the one around it
-  void PopPosition();
-  QPoint GetPosition() const;
-  bool HasPosition() const { return !positions_.empty(); }
+  const CbMatrix4Rf& GetMatrix() const;  ///< object to world while drawing, to the ray's space while picking
 
   // Device
 
@@ -144,7 +142,10 @@ class KvSceneGraph : public KvObservable, public KvObserver {
   void addSelectedObject(KvSceneObject& object);
   void removeSelectedObject(KvSceneObject& object);
   void makeDefaultShader();
-  bool pick(const CbMatrix4Rf& bottom, const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits,
+  template <class Key>
+  KvSceneObject* find(const Key& nameOrType, KvSceneObject* after);
+  int32_t initWaiting(Graphics::CDevice& device);
+  bool pick(const CbMatrix4Rf& worldToRay, const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits,
             const KvSceneObject* restriction, bool ignorePickability, bool ignoreVisibility);
 
   std::unique_ptr<KvConstantBufferManager> constantBufferManager_;
@@ -156,10 +157,9 @@ class KvSceneGraph : public KvObservable, public KvObserver {
   KvSceneControlGroup controls_;
   KvGroupObject postProcesses_;
   std::vector<CbMatrix4Rf> matrices_;
-  std::vector<QPoint> positions_;
   KvSceneObjectList selection_;
-  KvCameraObject* activeCamera_ = nullptr;
+  KvObservablePointerWeak<KvCameraObject> activeCamera_;
   std::shared_ptr<KvTransparencyManager> transparencyManager_;
-  std::unique_ptr<KvTrackBall> trackBall_;
+  std::unique_ptr<KvTrackBallObject> trackBall_;
   std::chrono::steady_clock::time_point frameEnd_{}, previousFrameEnd_{};
 };

@@ -3,7 +3,6 @@
 #include <iosfwd>
 #include <map>
 #include <memory>
-#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -12,6 +11,7 @@
 #include "foundation/math/Transformation.h"
 #include "foundation/shapes/BoundingBox3D.h"
 #include "foundation/shapes/BoundingSphere.h"
+#include "view3d/scenegraph/ClipPlaneAttributes.h"
 #include "view3d/scenegraph/SceneObjectBase.h"
 #include "view3d/scenegraph/SceneObjectList.h"
 
@@ -21,7 +21,7 @@ class KvGroupObject;
 class KvMaterial;
 class KvPickInfo;
 class KvPickInfoList;
-class KvRay;
+struct KvRay;
 class KvRenderStates;
 class KvTrackBall;
 
@@ -96,8 +96,8 @@ class KvSceneObject : public KvSceneObjectBase {
   bool IsChildOf(const KvGroupObject& group) const;
   virtual KvSceneObject* GetNextObject();  ///< of a depth-first walk; null at its end
   /// The object itself unless it is the one to skip; groups go on from there through the tree.
-  virtual KvSceneObject* GetObject(const QString& name, const KvSceneObject* after = nullptr);
-  virtual KvSceneObject* GetObject(const CbRTTI& type, const KvSceneObject* after = nullptr);
+  virtual KvSceneObject* GetObject(const QString& name, KvSceneObject* after = nullptr);
+  virtual KvSceneObject* GetObject(const CbRTTI& type, KvSceneObject* after = nullptr);
   virtual bool Exists(const KvSceneObject& object) const { return &object == this; }
   bool MoveTo(KvGroupObject& group);
   void MoveToListHead();  ///< drawn first of its group
@@ -108,20 +108,20 @@ class KvSceneObject : public KvSceneObjectBase {
   const KvTransformation& GetTransformation() const { return transformation_; }
   KvTransformation& GetTransformation() { return transformation_; }
   void SetTransformation(const KvTransformation& transformation) { transformation_ = transformation; }
-  CbVector3f GetTranslation() const { return transformation_.GetTranslation(); }
+  const CbVector3f& GetTranslation() const { return transformation_.GetTranslation(); }
   void SetTranslation(const CbVector3f& translation) { transformation_.SetTranslation(translation); }
-  CbMatrix4Rf GetRotation() const { return transformation_.GetRotation(); }
+  const CbMatrix4Rf& GetRotation() const { return transformation_.GetRotation(); }
   void SetRotation(const CbMatrix4Rf& rotation) { transformation_.SetRotation(rotation); }
-  CbVector3f GetScaling() const { return transformation_.GetScaling(); }
+  const CbVector3f& GetScaling() const { return transformation_.GetScaling(); }
   void SetScaling(float factor) { transformation_.SetScaling(factor); }
-  CbVector3f GetScalingPivot() const { return transformation_.GetScalingPivot(); }
+  const CbVector3f& GetScalingPivot() const { return transformation_.GetScalingPivot(); }
   void SetScalingPivot(const CbVector3f& pivot) { transformation_.SetScalingPivot(pivot); }
-  CbVector3f GetRotationPivot() const { return transformation_.GetRotationPivot(); }
+  const CbVector3f& GetRotationPivot() const { return transformation_.GetRotationPivot(); }
   void SetRotationPivot(const CbVector3f& pivot);
   void Center();  ///< puts the rotation pivot into the middle of the bounding sphere
-  virtual void Reset() { transformation_.Reset(); }
+  virtual void Reset() { transformation_ = KvTransformation(); }
 
-  CbMatrix4Rf GetLocalXform() const { return transformation_.GetLocalMatrix(); }
+  CbMatrix4Rf GetLocalXform() const { return transformation_.GetMatrix(); }
   CbMatrix4Rf GetWorldXform() const;
   CbMatrix4Rf GetWorldRotation() const;
   CbVector3f GetWorldScaling() const;
@@ -172,13 +172,16 @@ class KvSceneObject : public KvSceneObjectBase {
   KvAttributes& GetAttributes() { return attributes_; }
   const KvRenderStates& GetRenderStates() const { return *renderStates_; }
   KvRenderStates& GetRenderStates() { return *renderStates_; }
-  const std::shared_ptr<KvConstantBufferUpdater>& GetConstantBufferUpdater() const { return updater_; }
+  const KvClipPlaneAttributes& GetClipPlaneAttributes() const { return clipPlanes_; }
+  KvClipPlaneAttributes& GetClipPlaneAttributes() { return clipPlanes_; }
+  /// Null for objects that do not move while they are drawn.
   std::shared_ptr<KvConstantBufferUpdater>& GetConstantBufferUpdater() { return updater_; }
 
   // Bounds, in the object's own space
 
   const KvBoundingBox3D& GetBoundingBox();
   const KvBoundingSphere& GetBoundingSphere();
+  KvBoundingSphere GetWorldBoundingSphere();  ///< the same in world coordinates
   bool IsBoundingBoxComputed() const { return boxComputed_; }
   bool IsBoundingSphereComputed() const { return sphereComputed_; }
   virtual void ComputeBoundingBox();     ///< here: the box around the sphere
@@ -193,6 +196,8 @@ class KvSceneObject : public KvSceneObjectBase {
   /// Called by the shader between its passes.
   virtual int32_t DrawGeometry(Graphics::CDevice& device, uint32_t attribute);
   virtual int32_t DrawGeometry(Graphics::CDevice& device);
+  /// True for closed opaque surfaces that nothing cuts open: effects then leave the back faces out.
+  virtual bool AreBackFacesHidden(const Graphics::CDevice&) const { return false; }
   /// Moves the object's depth by that much, of a range from 0 to 1.
   void SetShift(float shift) { shift_ = shift; }
   void SetForceInit(bool force) override;  ///< a wish for initialisation reaches all groups above
@@ -227,7 +232,8 @@ class KvSceneObject : public KvSceneObjectBase {
   friend class KvGroupObject;
 
   KvGroupObject* father_ = nullptr;
-  std::optional<KvSceneObjectList::iterator> position_;  ///< in the father's list; none: no member
+  KvSceneObjectList* list_ = nullptr;  ///< of the father, that holds the object; null: no member
+  KvSceneObjectList::iterator position_;
   KvTransformation transformation_;
   KvBoundingBox3D box_;
   KvBoundingSphere sphere_;
@@ -237,6 +243,7 @@ class KvSceneObject : public KvSceneObjectBase {
   EObjectState state_ = eOS_Normal;
   std::unique_ptr<KvMaterial[]> materials_;
   std::unique_ptr<KvRenderStates> renderStates_;
+  KvClipPlaneAttributes clipPlanes_;
   std::shared_ptr<KvConstantBufferUpdater> updater_;
   KvAttributes attributes_;
   std::set<uint32_t> invisibleAttributes_;

@@ -14,11 +14,15 @@ namespace Graphics {
 class CDevice;
 }
 
+// Results of drawing and preparing: 0 done, 1 not done but no reason to stop, negative ends the pass.
+inline constexpr int32_t E_FAIL = static_cast<int32_t>(0x80004005);
+inline constexpr int32_t E_OUTOFMEMORY = static_cast<int32_t>(0x8007000E);
+
 /// What 3D objects and overlay controls have in common: a name, whether they are shown and can be picked, and the
 /// order of calls by which a scene prepares, draws and releases them.
 ///
 /// A container calls Init while GetForceInit is true, then for every picture BeginDraw, Draw (not after a failed
-/// BeginDraw) and always EndDraw. Results: 0 done, 1 not done but no reason to stop, negative stops the pass.
+/// BeginDraw) and always EndDraw; DrawAll does these three.
 class KvSceneObjectBase : public CbIClassName, public KvObservable, public KvObserver, public IObject {
  public:
   enum class EPickability : uint32_t { None = 0, FrontFaces = 1, BackFaces = 2, All = 3 };
@@ -44,6 +48,7 @@ class KvSceneObjectBase : public CbIClassName, public KvObservable, public KvObs
   virtual int32_t BeginDraw(Graphics::CDevice&) { return 0; }
   virtual int32_t Draw(Graphics::CDevice&, bool /*transparentPass*/) { return 0; }
   virtual int32_t EndDraw(Graphics::CDevice&) { return 0; }
+  int32_t DrawAll(Graphics::CDevice& device, bool transparentPass);
   virtual void OnBeforeResizeBuffers(Graphics::CDevice&) {}
   /// Gives up what Init made; the next picture calls Init again.
   virtual int32_t Release();
@@ -71,6 +76,9 @@ class KvSceneObjectBase : public CbIClassName, public KvObservable, public KvObs
   virtual void Serialize(CbStreamReadBinary& stream);
 
  protected:
+  /// Deeper trees come from damaged records only, and reading them would overflow the stack.
+  static constexpr uint32_t c_deepestGroup = 256;
+
   bool visible_ = true;
 
  private:

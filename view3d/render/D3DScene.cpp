@@ -1,0 +1,425 @@
+#include "view3d/render/D3DScene.h"
+
+#include <QAbstractEventDispatcher>
+#include <QTimer>
+#include <algorithm>
+#include <climits>
+#include <cmath>
+#include <iostream>
+
+#include "foundation/graphics/Device.h"
+#include "foundation/graphics/Exception.h"
+#include "foundation/shapes/Ray.h"
+#include "view3d/cameras/CameraObject.h"
+#include "view3d/cameras/PickInfo.h"
+#include "view3d/effects/Material.h"
+#include "view3d/effects/ShaderProperty.h"
+#include "view3d/render/WaitCursor.h"
+#include "view3d/scenegraph/SceneGraph.h"
+
+namespace {
+
+constexpr QPoint c_noPoint(INT_MIN, INT_MIN);
+constexpr std::chrono::milliseconds c_retryInterval{500};
+constexpr uint32_t c_arrow = 1, c_wait = 2;
+
+/// Sets a flag for as long as it lives.
+struct SFlag {
+  bool& flag;
+  explicit SFlag(bool& f) : flag(f) { flag = true; }
+  ~SFlag() { flag = false; }
+};
+
+/// Whether nothing behind the hit can be seen.
+bool IsHiding(const KvPickInfo& hit) {
+  const KvSceneObject& object = *hit.GetSceneObject();
+  const KvMaterial& material = object.GetCurrentMaterial();
+  auto property = material.GetProperty(hit.GetAttribute());
+  if (!property) property = material.GetProperty(material.GetDefaultAttribute());
+  return object.IsVisibleGlobally() && (!property || property->IsOpaque());
+}
+
+}  // namespace
+
+CbVector4f Kv3DView::RGBAToVector4(KvColorRGBA color) {
+  const auto [red, green, blue, alpha] = color.GetFloats();
+  return {red, green, blue, alpha};
+}
+
+CbVector3f Kv3DView::RGBToVector3(KvColorRGBA color) { return RGBAToVector4(color).GetXYZ(); }
+
+SSceneList& SceneList() {
+  static SSceneList list;
+  return list;
+}
+
+KvD3DScene::KvD3DScene(std::unique_ptr<IMessageDisplayer> displayer, const QString& name)
+    : CbIClassName(name), displayer_(std::move(displayer)), latestPickPoint_(c_noPoint) {
+  if (!displayer_) throw CbExceptionPreconditionViolation("A scene needs a message displayer.");
+  sceneGraph_ = std::make_unique<KvSceneGraph>();
+  hits_ = std::make_unique<KvPickInfoList>();
+  cursors_ = {
+      {c_arrow, Qt::ArrowCursor}, {c_wait, Qt::WaitCursor}, {3, Qt::BusyCursor},       {4, Qt::PointingHandCursor},
+      {5, Qt::UpArrowCursor},     {6, Qt::CrossCursor},     {7, Qt::ForbiddenCursor},  {8, Qt::WhatsThisCursor},
+      {9, Qt::IBeamCursor},       {10, Qt::SizeAllCursor},  {11, Qt::SizeFDiagCursor}, {12, Qt::SizeBDiagCursor},
+      {13, Qt::SizeHorCursor},    {14, Qt::SizeVerCursor},
+  };
+  {
+    const std::scoped_lock lock(SceneList().mutex);
+    SceneList().scenes.push_back(this);
+    SceneList().Added.Emit(*this);
+  }
+  KvWaitCursor::AddObserver(*this);
+  for (const int message : {6, 7, 19}) Observe(*sceneGraph_, message);
+}
+
+KvD3DScene::~KvD3DScene() {
+  Unobserve(*sceneGraph_);
+  KvWaitCursor::RemoveObserver(*this);
+  {
+    const std::scoped_lock lock(SceneList().mutex);
+    SceneList().Removed.Emit(*this);
+    std::erase(SceneList().scenes, this);
+  }
+  dropDevice();
+}
+
+// Device
+
+bool KvD3DScene::Create(uint32_t width, uint32_t height) {
+  if (created_) return false;
+  created_ = true;
+  width_ = std::max(width, 1u);
+  height_ = std::max(height, 1u);
+  try {
+    startDevice();
+    return true;
+  } catch (...) {
+    handle(std::current_exception());
+    return false;
+  }
+}
+
+void KvD3DScene::Destroy() {
+  if (!created_) return;
+  onDestroy();
+  created_ = hasContent_ = false;
+  retryTimer_.reset();
+  dropDevice();
+}
+
+void KvD3DScene::startDevice() {
+  device_ = std::make_unique<Graphics::CDevice>(width_, height_);
+  restoreActiveCamera();
+  InitiateRendering();
+  if (hasContent_) {
+    onRestartDevice();
+  } else {
+    hasContent_ = true;
+    onCreate();
+  }
+}
+
+void KvD3DScene::dropDevice() {
+  if (!device_) return;
+  sceneGraph_->Release();
+  device_.reset();
+}
+
+void KvD3DScene::restoreActiveCamera() {
+  KvCameraObject* cameraObject = sceneGraph_->GetActiveCameraObject();
+  if (!cameraObject) return;
+  cameraObject->GetCamera().SetWidth(static_cast<float>(width_));
+  cameraObject->GetCamera().SetHeight(static_cast<float>(height_));
+  if (device_) cameraObject->Restore(*device_);
+}
+
+void KvD3DScene::OnSize(uint32_t width, uint32_t height) {
+  if (width == 0 || height == 0 || (width == width_ && height == height_)) return;
+  width_ = width;
+  height_ = height;
+  try {
+    if (device_) {
+      sceneGraph_->OnBeforeResizeBuffers(*device_);
+      device_->Resize(width, height);
+    }
+    restoreActiveCamera();
+    if (device_) onRestartDevice();
+    InitiateRendering();
+    Resized.Emit();
+  } catch (...) {
+    handle(std::current_exception());
+  }
+}
+
+// Frames
+
+bool KvD3DScene::Render() {
+  if (!created_ || !(windowVisible_ || visibilityIgnored_)) return true;
+  const bool succeeded = render();
+  if (!succeeded) {
+    retryLater();
+  } else if (retryTimer_) {
+    retryTimer_->stop();
+  }
+  return succeeded;
+}
+
+bool KvD3DScene::render() {
+  if (rendering_) return false;
+  const SFlag rendering(rendering_);
+  try {
+    drawFrame();
+    return true;
+  } catch (...) {
+    handle(std::current_exception());
+    return false;
+  }
+}
+
+void KvD3DScene::drawFrame() {
+  ++frameNumber_;
+  forgetPick();
+  NotifyObservers(10);
+  if (!device_) startDevice();
+  renderingInitiated_ = false;
+
+  struct SEnd {
+    KvSceneGraph& graph;
+    ~SEnd() { graph.EndFrame(); }
+  } end{*sceneGraph_};
+
+  const Graphics::STargets targets = device_->GetTargets();
+  for (const auto& color : targets.colors) {
+    if (color) device_->Clear(*color, Kv3DView::RGBAToVector4(backgroundColor_));
+  }
+  if (targets.depthStencil) device_->Clear(*targets.depthStencil, Graphics::EClear::DepthAndStencil, 1, 0);
+
+  const int32_t status = sceneGraph_->Draw(*device_);
+  if (status < 0) {
+    using Graphics::CException;
+    throw CException(status == E_OUTOFMEMORY ? CException::OutOfMemory : CException::Other,
+                     "The scene could not be drawn.");
+  }
+  picture_ = device_->Present();
+}
+
+void KvD3DScene::handle(std::exception_ptr exception) {
+  try {
+    try {
+      std::rethrow_exception(exception);
+    } catch (const Graphics::CException& failure) {
+      onStopDevice();
+      if (failure.kind == Graphics::CException::DeviceLost) dropDevice();  // the next frame makes a new one
+    } catch (...) {
+      // No fault of the device.
+    }
+    handleException(exception);
+  } catch (...) {
+    // Frames are drawn from event handlers, and no exception may pass through Qt's event loop.
+  }
+}
+
+void KvD3DScene::handleException(std::exception_ptr exception) {
+  try {
+    std::rethrow_exception(exception);
+  } catch (const std::exception& failure) {
+    std::cerr << GetName().toStdString() << ": " << failure.what() << "\n";
+  }
+}
+
+void KvD3DScene::retryLater() {
+  if (!QAbstractEventDispatcher::instance()) return;  // nobody would wake it
+  if (!retryTimer_) {
+    retryTimer_ = std::make_unique<QTimer>();
+    retryTimer_->setInterval(c_retryInterval);
+    QObject::connect(retryTimer_.get(), &QTimer::timeout, [this] { Render(); });
+  }
+  if (!retryTimer_->isActive()) retryTimer_->start();
+}
+
+void KvD3DScene::SaveScreenshot(const QString& path) const {
+  if (!picture_.save(path)) throw CbException("The picture could not be written to " + path + ".");
+}
+
+KvColorRGBA KvD3DScene::SetBackgroundColor(KvColorRGBA color) { return std::exchange(backgroundColor_, color); }
+
+// Picking
+
+void KvD3DScene::forgetPick() { latestPickPoint_ = c_noPoint; }
+
+template <class F>
+bool KvD3DScene::pickInto(KvPickInfoList& hits, KvSceneObject* restriction, F pick) try {
+  hits.Reset();
+  KvCameraObject* cameraObject = sceneGraph_->GetActiveCameraObject();
+  if (!cameraObject) return false;
+  if (device_) {
+    if (restriction && restriction->GetForceInit()) restriction->Init(*device_);
+    initWaitingGroups();
+  }
+  pick(cameraObject->GetCamera());
+  hits.Sort();
+  return true;
+} catch (...) {
+  handle(std::current_exception());
+  return false;
+}
+
+void KvD3DScene::initWaitingGroups() {
+  if (sceneGraph_->GetViewObjects().GetForceInit()) sceneGraph_->GetViewObjects().Init(*device_);
+  if (sceneGraph_->GetSceneObjects().GetForceInit()) sceneGraph_->GetSceneObjects().Init(*device_);
+}
+
+bool KvD3DScene::Pick(const QPoint& point) {
+  const bool waiting = sceneGraph_->GetViewObjects().GetForceInit() || sceneGraph_->GetSceneObjects().GetForceInit();
+  if (point == latestPickPoint_ && !waiting) return GetPickInfo(true, true) != nullptr;
+  const bool picked = Pick(point, nullptr, false, false);
+  latestPickPoint_ = point;
+  return picked;
+}
+
+bool KvD3DScene::Pick(const QPoint& point, KvSceneObject* restriction, bool ignorePickability, bool ignoreVisibility) {
+  forgetPick();
+  const bool picked = Pick(point, restriction, *hits_, ignorePickability, ignoreVisibility);
+  if (picked) hits_->SetStamp(frameNumber_);
+  return picked;
+}
+
+bool KvD3DScene::Pick(const QPoint& point, KvSceneObject* restriction, KvPickInfoList& hits, bool ignorePickability,
+                      bool ignoreVisibility) {
+  const bool done = pickInto(hits, restriction, [&](const KvCamera& camera) {
+    sceneGraph_->PickSceneObject(point, camera, hits, restriction, ignorePickability, ignoreVisibility);
+  });
+  return done && GetPickInfo(hits, ignorePickability, ignoreVisibility);
+}
+
+bool KvD3DScene::Pick(const KvRay& ray, KvPickInfoList& hits) {
+  const bool done =
+      pickInto(hits, nullptr, [&](const KvCamera& camera) { sceneGraph_->PickSceneObject(ray, camera, hits); });
+  return done && !hits.IsEmpty();
+}
+
+KvPickInfo* KvD3DScene::GetPickInfo(bool ignorePickability, bool ignoreVisibility) const {
+  return GetPickInfo(*hits_, ignorePickability, ignoreVisibility);
+}
+
+KvPickInfo* KvD3DScene::GetPickInfo(const KvPickInfoList& hits, bool ignorePickability, bool ignoreVisibility) {
+  KvPickInfo* hit = nullptr;
+  hits.SelectOne(KvPickInfoQuery(0, ignorePickability, ignoreVisibility), hit);
+  return hit;
+}
+
+bool KvD3DScene::IsSceneObjectPicked(KvSceneObject& object, KvPickInfo*& hit, float distance) const {
+  return IsSceneObjectPicked(KvSceneObjectList{&object}, distance, hit, *hits_);
+}
+
+bool KvD3DScene::IsSceneObjectPicked(const KvSceneObjectList& objects, KvPickInfo*& hit, float distance) const {
+  return IsSceneObjectPicked(objects, distance, hit, *hits_);
+}
+
+bool KvD3DScene::IsSceneObjectPicked(const KvSceneObjectList& objects, float distance, KvPickInfo*& hit,
+                                     const KvPickInfoList& hits) {
+  const auto isWanted = [&](const KvSceneObject* object) {
+    while (object && std::find(objects.begin(), objects.end(), object) == objects.end()) object = object->GetFather();
+    return object != nullptr;
+  };
+  hit = nullptr;
+  for (const auto& candidate : hits) {
+    if (!candidate->GetHit()) continue;
+    if (isWanted(candidate->GetSceneObject())) {
+      if (!hit || std::abs(candidate->GetDistance() - distance) < std::abs(hit->GetDistance() - distance)) {
+        hit = candidate.get();
+      }
+      if (distance == c_anyDistance) break;
+    }
+    if (IsHiding(*candidate)) break;
+  }
+  return hit != nullptr;
+}
+
+bool KvD3DScene::Select(const QPoint& point) { return selectPicked(point, false); }
+
+bool KvD3DScene::SelectGroup(const QPoint& point) { return selectPicked(point, true); }
+
+bool KvD3DScene::selectPicked(const QPoint& point, bool group) {
+  if (Pick(point)) {
+    KvSceneObject* object = GetPickInfo(false, false)->GetSceneObject();
+    if (group && object->GetFather()) object = object->GetFather();
+    object->SetSelected(object->GetCurrentState() != KvSceneObject::eOS_Selected);
+  } else if (!sceneGraph_->ClearSelections()) {
+    return false;
+  }
+  InitiateRendering();
+  return true;
+}
+
+// Camera
+
+template <class F>
+void KvD3DScene::aimCamera(const KvBoundingSphere& sphere, F lookAt) {
+  KvCameraObject* cameraObject = sceneGraph_->GetActiveCameraObject();
+  if (!cameraObject || !sphere.IsValid()) return;
+  lookAt(cameraObject->GetCamera());
+  cameraObject->SetRotationPivot(sphere.GetCenter());
+  cameraObject->NotifyObservers(9);
+}
+
+void KvD3DScene::LookAt(KvSceneObject& object, float border) {
+  const KvBoundingSphere sphere = object.GetWorldBoundingSphere();
+  aimCamera(sphere, [&](KvCamera& camera) { camera.LookAt(sphere, border); });
+}
+
+void KvD3DScene::LookAt(KvSceneObject& object, const CbVector3f& direction, float border) {
+  const KvBoundingSphere sphere = object.GetWorldBoundingSphere();
+  aimCamera(sphere, [&](KvCamera& camera) { camera.LookAt(sphere, direction, border); });
+}
+
+void KvD3DScene::LookAt(const KvSceneObjectList& objects, float border) {
+  const KvBoundingSphere sphere = objects.GetBoundingSphere();
+  aimCamera(sphere, [&](KvCamera& camera) { camera.LookAt(sphere, border); });
+}
+
+void KvD3DScene::LookAtEntirely(KvSceneObject& object) {
+  const KvBoundingSphere sphere = object.GetWorldBoundingSphere();
+  aimCamera(sphere, [&](KvCamera& camera) { camera.LookAtEntirely(sphere); });
+}
+
+bool KvD3DScene::SetActiveCamera(const QString& name, KvSceneObject* lookAt, bool reset) {
+  auto* cameraObject = dynamic_cast<KvCameraObject*>(sceneGraph_->GetViewObjects().GetObject(name));
+  if (!cameraObject) return false;
+  if (KvCameraObject* former = sceneGraph_->GetActiveCameraObject()) former->SetVisible(false);
+  sceneGraph_->SetActiveCameraObject(cameraObject);
+  cameraObject->SetVisible(true);
+  restoreActiveCamera();
+  if (reset) {
+    constexpr float c_closeUp = -0.2f;
+    cameraObject->Reset();
+    cameraObject->GetCamera().Reset();
+    if (lookAt) LookAt(*lookAt, c_closeUp);
+  }
+  return true;
+}
+
+// Mouse cursor
+
+void KvD3DScene::SetCursorShape(uint32_t shape) {
+  const auto entry = cursors_.find(shape);
+  if (entry == cursors_.end()) return;
+  cursorShape_ = shape;
+  showCursor(entry->second);
+}
+
+void KvD3DScene::showCursor(Qt::CursorShape cursor) {
+  cursor_ = cursor;
+  CursorChanged.Emit(cursor);
+}
+
+void KvD3DScene::Update(KvObservable& sender, int message, void*) {
+  if (&sender == sceneGraph_.get()) {
+    forgetPick();
+  } else if (message == 11) {
+    showCursor(cursors_[c_wait]);
+  } else if (message == 12) {
+    SetCursorShape(cursorShape_);
+  }
+}

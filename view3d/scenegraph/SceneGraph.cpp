@@ -1,0 +1,337 @@
+#include "view3d/scenegraph/SceneGraph.h"
+
+#include <algorithm>
+
+#include "foundation/base/StreamBinary.h"
+#include "foundation/graphics/Device.h"
+#include "foundation/shapes/Ray.h"
+#include "view3d/cameras/CameraObject.h"
+#include "view3d/cameras/PickInfo.h"
+#include "view3d/cameras/TrackBallObject.h"
+#include "view3d/effects/EffectPhong.h"
+#include "view3d/effects/EffectTransparency.h"
+#include "view3d/effects/ShaderProperty.h"
+#include "view3d/render/ConstantBufferManager.h"
+#include "view3d/render/TransparencyManager.h"
+
+namespace {
+
+constexpr uint32_t c_none = 0xFFFFFFFF;
+
+std::shared_ptr<KvShaderProperty> CreateShaderProperty(const std::string& className) {
+  const CbRTTI* type = CbRTTI::Find(className);
+  if (!type || !type->create || !type->IsKindOf(KvShaderProperty::RTTI)) {
+    throw CbException("A scene contains a shader property of the unknown type \"" + className + "\".");
+  }
+  return std::shared_ptr<KvShaderProperty>(dynamic_cast<KvShaderProperty*>(type->create().release()));
+}
+
+}  // namespace
+
+KvSceneGraph::KvSceneGraph()
+    : constantBufferManager_(std::make_unique<KvConstantBufferManager>()),
+      trackBall_(std::make_unique<KvTrackBallObject>()) {
+  objects_.SetName("top level group");
+  view_.SetName("view static group");
+  controls_.SetName("scene controls");
+  postProcesses_.SetName("post processes");
+  objects_.SetSceneGraph(this);
+  view_.SetSceneGraph(this);
+  controls_.SetSceneGraph(this);
+  postProcesses_.SetSceneGraph(this);
+  trackBall_->SetSceneGraph(this);
+  makeDefaultShader();
+
+  for (auto& property : defaultProperties_) property = std::make_shared<KvPropertyPhong>();
+  const auto setColor = [&](KvSceneObject::EObjectState state, KvColorRGBA diffuse) {
+    auto& property = static_cast<KvPropertyPhong&>(*defaultProperties_[state]);
+    property.SetColorDiffuse(diffuse);
+    property.SetColorSpecular(KvColorRGBA::c_BLACK);
+  };
+  setColor(KvSceneObject::eOS_Normal, KvColorRGBA::ConvertToUInt32(0.8f, 0.2f, 0.6f, 1));
+  setColor(KvSceneObject::eOS_Selected, KvColorRGBA::c_BLUE);
+
+  transparencyManager_ = std::make_shared<KvTransparencyManager>(*this);
+}
+
+KvSceneGraph::~KvSceneGraph() {
+  ClearSelections();
+  transparencyManager_.reset();  // takes its effect out of the view items
+}
+
+void KvSceneGraph::makeDefaultShader() { defaultShader_ = &AppendViewItem(std::make_unique<KvEffectPhong>()); }
+
+// Content
+
+std::unique_ptr<KvSceneObject> KvSceneGraph::RemoveItem(KvSceneObject& object) {
+  return object.GetFather() ? object.GetFather()->RemoveItem(object) : nullptr;
+}
+
+void KvSceneGraph::Reset() {
+  matrices_.clear();
+  const auto renderer = transparencyManager_->GetTransparencyRenderer();
+  objects_.RemoveAllItems();
+  objects_.RemoveAllLights();
+  transparencyManager_->SetTransparencyRenderer(KvTransparencyManager::ETransparencyRenderer::None);
+  view_.RemoveAllItems();
+  controls_.RemoveAndDeleteAllControls();
+  postProcesses_.RemoveAllItems();
+  constantBufferManager_ = std::make_unique<KvConstantBufferManager>();
+  transparencyManager_->SetTransparencyRenderer(renderer);
+  makeDefaultShader();
+  trackBall_ = std::make_unique<KvTrackBallObject>();
+  trackBall_->SetSceneGraph(this);
+}
+
+KvSceneObject* KvSceneGraph::GetObject(const QString& name, KvSceneObject* after) { return find(name, after); }
+
+KvSceneObject* KvSceneGraph::GetObject(const CbRTTI& type, KvSceneObject* after) { return find(type, after); }
+
+template <class Key>
+KvSceneObject* KvSceneGraph::find(const Key& key, KvSceneObject* after) {
+  const bool inView = after && &after->GetRoot() == &view_;
+  KvSceneObject* object = inView ? nullptr : objects_.GetObject(key, after);
+  return object ? object : view_.GetObject(key, inView ? after : nullptr);
+}
+
+void KvSceneGraph::GetSceneObjects(KvSceneObjectList& list) {
+  list = {&objects_};
+  std::vector<const KvGroupObject*> groups{&objects_};
+  while (!groups.empty()) {
+    const KvGroupObject& group = *groups.back();
+    groups.pop_back();
+    for (KvSceneObject* object : group.GetObjectList()) {
+      list.push_back(object);
+      if (const auto* inner = dynamic_cast<const KvGroupObject*>(object)) groups.push_back(inner);
+    }
+  }
+}
+
+void KvSceneGraph::ForEachSceneObject(KvGroupObject& group, const std::function<bool(KvSceneObject&)>& function) {
+  if (!function(group)) return;
+  for (KvSceneObject* object : group.GetObjectList()) {
+    if (auto* inner = dynamic_cast<KvGroupObject*>(object)) {
+      ForEachSceneObject(*inner, function);
+    } else {
+      function(*object);
+    }
+  }
+}
+
+KvSceneControl* KvSceneGraph::IsOverControl(const QPoint& point) { return controls_.IsOverControl(point); }
+
+void KvSceneGraph::SetTransparencyManager(const std::shared_ptr<KvTransparencyManager>& manager) {
+  if (manager) transparencyManager_ = manager;
+}
+
+// Camera
+
+KvCameraObject* KvSceneGraph::GetActiveCameraObject() const { return activeCamera_.Get(); }
+
+void KvSceneGraph::SetActiveCameraObject(KvCameraObject* camera) {
+  KvCameraObject* former = activeCamera_.Get();
+  if (camera == former) return;
+  activeCamera_ = camera;
+  if (former) former->NotifyObservers(2);
+}
+
+void KvSceneGraph::SetCameraMode(uint32_t projectionMode) {
+  for (KvSceneObject* object = GetObject(KvCameraObject::RTTI); object;
+       object = GetObject(KvCameraObject::RTTI, object)) {
+    KvCamera& camera = static_cast<KvCameraObject*>(object)->GetCamera();
+    KvBoundingSphere visible;
+    camera.ComputeVisibleBoundingSphere(visible);
+    camera.SetMode(static_cast<KvCamera::EProjectionMode>(projectionMode), KvCamera::EViewMode::Keep);
+    camera.LookAt(visible, 0);
+  }
+}
+
+KvTrackBall& KvSceneGraph::GetTrackBall() { return trackBall_->GetTrackBall(); }
+
+// Selection
+
+void KvSceneGraph::addSelectedObject(KvSceneObject& object) {
+  if (IsSelected(object)) return;
+  selection_.push_back(&object);
+  Observe(object, 0);
+  NotifyObservers(8, &object);
+}
+
+void KvSceneGraph::removeSelectedObject(KvSceneObject& object) {
+  const auto entry = std::find(selection_.begin(), selection_.end(), &object);
+  if (entry == selection_.end()) return;
+  Unobserve(object, 0);
+  selection_.erase(entry);
+  NotifyObservers(8, &object);
+}
+
+void KvSceneGraph::Update(KvObservable& sender, int, void*) {
+  if (auto* object = dynamic_cast<KvSceneObject*>(&sender)) removeSelectedObject(*object);  // it is being destroyed
+}
+
+bool KvSceneGraph::ClearSelections() {
+  bool cleared = false;
+  while (!selection_.empty()) {
+    KvSceneObject& object = *selection_.front();
+    if (object.IsSelected()) {
+      object.Unselect();
+      cleared = true;
+    } else {  // its state was changed without the selection
+      Unobserve(object, 0);
+      selection_.pop_front();
+    }
+  }
+  if (cleared) NotifyObservers(8);
+  return cleared;
+}
+
+bool KvSceneGraph::IsSelected(const KvSceneObject& object) const {
+  return std::find(selection_.begin(), selection_.end(), &object) != selection_.end();
+}
+
+KvSceneObject* KvSceneGraph::GetSelectedObject() const { return selection_.size() == 1 ? selection_.front() : nullptr; }
+
+KvSceneObject* KvSceneGraph::GetLastSelectedObject() const { return selection_.empty() ? nullptr : selection_.back(); }
+
+// Matrices
+
+void KvSceneGraph::PushMatrix(const CbMatrix4Rf& local) {
+  matrices_.push_back(matrices_.empty() ? local : local * matrices_.back());
+}
+
+void KvSceneGraph::PopMatrix() {
+  if (!matrices_.empty()) matrices_.pop_back();
+}
+
+const CbMatrix4Rf& KvSceneGraph::GetMatrix() const {
+  return matrices_.empty() ? CbMatrix4Rf::IDENTITY : matrices_.back();
+}
+
+// Device
+
+int32_t KvSceneGraph::Init(Graphics::CDevice& device) { return objects_.Init(device); }
+
+int32_t KvSceneGraph::initWaiting(Graphics::CDevice& device) {
+  for (KvSceneObjectBase* part :
+       std::initializer_list<KvSceneObjectBase*>{trackBall_.get(), &view_, &objects_, &controls_, &postProcesses_}) {
+    const int32_t status = part->GetForceInit() ? part->Init(device) : 0;
+    if (status < 0) return status;
+  }
+  return 0;
+}
+
+int32_t KvSceneGraph::Draw(Graphics::CDevice& device) {
+  struct SEnd {  // whatever an exception left behind
+    std::vector<CbMatrix4Rf>& matrices;
+    ~SEnd() { matrices.clear(); }
+  } end{matrices_};
+
+  int32_t status = initWaiting(device);
+  if (status >= 0) status = view_.DrawAll(device, false);
+  if (status >= 0) status = objects_.DrawAll(device, false);
+  if (status >= 0) transparencyManager_->Draw(device, objects_);
+  if (status >= 0) status = controls_.DrawAll(device, false);
+  if (status >= 0) status = trackBall_->DrawAll(device, false);
+  if (status >= 0) status = postProcesses_.DrawAll(device, false);
+  return status;
+}
+
+int32_t KvSceneGraph::Release() {
+  frameEnd_ = previousFrameEnd_ = {};
+  int32_t result = 0;
+  for (const int32_t status : {view_.Release(), objects_.Release(), postProcesses_.Release(), trackBall_->Release(),
+                               constantBufferManager_->Release(), controls_.Release()}) {
+    if (result >= 0) result = status;
+  }
+  return result;
+}
+
+void KvSceneGraph::OnBeforeResizeBuffers(Graphics::CDevice& device) {
+  view_.OnBeforeResizeBuffers(device);
+  objects_.OnBeforeResizeBuffers(device);
+  controls_.OnBeforeResizeBuffers(device);
+  postProcesses_.OnBeforeResizeBuffers(device);
+}
+
+void KvSceneGraph::EndFrame() {
+  previousFrameEnd_ = frameEnd_;
+  frameEnd_ = std::chrono::steady_clock::now();
+  EndOfFrame.Emit();
+}
+
+double KvSceneGraph::GetElapsedRenderTime() const {
+  const bool known = previousFrameEnd_ != std::chrono::steady_clock::time_point{};
+  return known ? std::chrono::duration<double>(frameEnd_ - previousFrameEnd_).count() : 0;
+}
+
+// Picking
+
+bool KvSceneGraph::PickSceneObject(const QPoint& point, const KvCamera& camera, KvPickInfoList& hits,
+                                   const KvSceneObject* restriction, bool ignorePickability, bool ignoreVisibility) {
+  KvRay ray;
+  camera.GetPickRayCameraSpace(ray, point);
+  return pick(camera.GetViewMatrix(), ray, camera, hits, restriction, ignorePickability, ignoreVisibility);
+}
+
+bool KvSceneGraph::PickSceneObject(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits,
+                                   const KvSceneObject* restriction, bool ignorePickability, bool ignoreVisibility) {
+  return pick(CbMatrix4Rf::IDENTITY, ray, camera, hits, restriction, ignorePickability, ignoreVisibility);
+}
+
+bool KvSceneGraph::pick(const CbMatrix4Rf& worldToRay, const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits,
+                        const KvSceneObject* restriction, bool ignorePickability, bool ignoreVisibility) {
+  struct SEnd {
+    std::vector<CbMatrix4Rf>& matrices;
+    ~SEnd() { matrices.clear(); }
+  } end{matrices_};
+
+  hits.Reset();
+  matrices_ = {worldToRay};
+  objects_.pick(ray, camera, hits, restriction, ignorePickability, ignoreVisibility);
+  return std::any_of(hits.begin(), hits.end(), [](const auto& hit) { return hit->GetHit(); });
+}
+
+// Records
+
+void KvSceneGraph::Serialize(CbStreamWriteBinary& stream) const {
+  stream.WriteVersion(0);
+  stream.Write(static_cast<uint32_t>(defaultProperties_.size()));
+  for (const auto& property : defaultProperties_) {
+    stream.Write(std::string(property->GetRTTI().name));
+    property->Serialize(stream);
+  }
+  stream.Write(defaultShader_ ? view_.FindIndex(*defaultShader_) : c_none);
+  objects_.Serialize(stream);
+  view_.Serialize(stream);
+  controls_.Serialize(stream);
+  postProcesses_.Serialize(stream);
+}
+
+void KvSceneGraph::Serialize(CbStreamReadBinary& stream) {
+  stream.ReadAndCompareVersion(0);
+  const auto propertyCount = stream.Read<uint32_t>();
+  if (propertyCount > defaultProperties_.size()) throw CbExceptionStream("A scene has too many default properties.");
+  for (uint32_t i = 0; i < propertyCount; ++i) {
+    const auto className = stream.Read<std::string>();
+    if (className.empty()) continue;
+    auto property = CreateShaderProperty(className);
+    property->Serialize(stream);
+    defaultProperties_[i] = std::move(property);
+  }
+  const auto shaderIndex = stream.Read<uint32_t>();
+
+  // The effect that draws what is transparent belongs to its manager; the stored one only kept a place in the list.
+  const auto renderer = transparencyManager_->GetTransparencyRenderer();
+  transparencyManager_->SetTransparencyRenderer(KvTransparencyManager::ETransparencyRenderer::None);
+  defaultShader_ = nullptr;
+  objects_.Serialize(stream);
+  view_.Serialize(stream);
+  defaultShader_ = dynamic_cast<KvShader*>(view_.GetObject(shaderIndex));
+  const KvSceneObjectList viewItems = view_.GetObjectList();
+  for (KvSceneObject* item : viewItems) {
+    if (dynamic_cast<KvEffectTransparency*>(item)) view_.RemoveItem(*item);
+  }
+  transparencyManager_->SetTransparencyRenderer(renderer);
+  controls_.Serialize(stream);
+  postProcesses_.Serialize(stream);
+}

@@ -1,0 +1,59 @@
+#include "view3d/scenegraph/SceneObjectBase.h"
+
+#include "foundation/base/StreamBinary.h"
+#include "view3d/scenegraph/SceneGraph.h"
+
+const CbRTTI KvSceneObjectBase::RTTI{"KvSceneObjectBase"};
+
+void KvSceneObjectBase::SetName(const QString& name) {
+  if (name == GetName()) return;
+  CbIClassName::SetName(name);
+  if (sceneGraph_) sceneGraph_->NotifyObservers(2, this);
+  NotifyObservers(2, this);
+}
+
+int32_t KvSceneObjectBase::Init(Graphics::CDevice&) {
+  forceInit_ = false;
+  return 0;
+}
+
+int32_t KvSceneObjectBase::DrawAll(Graphics::CDevice& device, bool transparentPass) {
+  struct SEnd {
+    KvSceneObjectBase& object;
+    Graphics::CDevice& device;
+    ~SEnd() { object.EndDraw(device); }
+  } end{*this, device};
+  return BeginDraw(device) < 0 ? 0 : Draw(device, transparentPass);
+}
+
+int32_t KvSceneObjectBase::Release() {
+  SetForceInit(true);
+  return 0;
+}
+
+void KvSceneObjectBase::SetVisible(bool visible) {
+  if (visible == visible_) return;
+  visible_ = visible;
+  NotifyObservers(7);
+}
+
+void KvSceneObjectBase::SetPickable(bool pickable) {
+  pickability_ = pickable ? EPickability::All : EPickability::None;
+  NotifyObservers(19);
+}
+
+void KvSceneObjectBase::Update() {
+  Release();
+  InvalidateBounds();
+  NotifyObservers(2);
+}
+
+void KvSceneObjectBase::Serialize(CbStreamWriteBinary& stream) const {
+  stream.WriteVersion(0);
+  stream.Write(visible_);
+}
+
+void KvSceneObjectBase::Serialize(CbStreamReadBinary& stream) {
+  stream.ReadAndCompareVersion(0);
+  SetVisible(stream.Read<bool>());
+}
