@@ -25,6 +25,7 @@ class KvCameraObject : public KvSceneObject {
   int32_t Draw(Graphics::CDevice& device, bool transparentPass) override;
   int32_t EndDraw(Graphics::CDevice& device) override;
   int32_t DrawGeometry(Graphics::CDevice& device, uint32_t attribute) override;
+  using KvSceneObject::DrawGeometry;
   void BeginDragging(KvTrackBall& trackBall) override;
   void ContinueDragging(KvTrackBall& trackBall) override;
   void EndDragging(KvTrackBall& trackBall) override;

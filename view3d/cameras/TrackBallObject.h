@@ -42,6 +42,7 @@ class KvTrackBallObject : public KvSceneObject {
   int32_t Draw(Graphics::CDevice& device, bool transparentPass) override;
   int32_t Release() override;
   int32_t DrawGeometry(Graphics::CDevice& device, uint32_t attribute) override;
+  using KvSceneObject::DrawGeometry;
   void BeginDragging(KvTrackBall&) override {}
   void ContinueDragging(KvTrackBall&) override {}
   void EndDragging(KvTrackBall&) override {}

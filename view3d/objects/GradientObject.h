@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "foundation/base/Color.h"
 #include "view3d/scenegraph/SceneObject.h"
 
 class KvEffectSimple;

@@ -1,5 +1,6 @@
 #include "view3d/render/WaitCursor.h"
 
+#include <QCursor>
 #include <QGuiApplication>
 #include <QThread>
 #include <atomic>
