@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "foundation/math/Matrix4.h"
-#include "foundation/math/Vectors.h"
+#include "foundation/math/Vector.h"
 #include "foundation/shapes/BoundingBox3D.h"
 #include "foundation/shapes/Triangulation.h"
 
@@ -41,7 +41,7 @@ struct SMassProperties {
   CbVector3f centre;    // of mass
   CbMatrix3Cf inertia;  // about the centre
 };
-/// Nothing when the volume is not positive: an open, empty or inverted mesh.
+/// Nothing when the volume is not positive, as for an empty or inverted mesh.
 std::optional<SMassProperties> ComputeMassProperties(const CTriangulation&);
 
 /// Writes the attribute "normal": per vertex the mean of its triangles, weighted by area.
@@ -50,7 +50,7 @@ void ComputeNormals(CTriangulation&);
 /// Writes the attribute "normalSet": triangles joined by edges that are bent by less than the angle share a number.
 void IdentifyNormalSets(CTriangulation&, float angle = 0.523598776f);
 
-/// Edges that don't have exactly one triangle on each side; 0 for a closed mesh.
+/// Edges that lack a triangle on one side; 0 for closed solids, also for those that touch along an edge.
 uint32_t CountOpenEdges(const CTriangulation&);
 
 /// A component number per triangle, from 0 in order of first appearance. Triangles that share a vertex belong together.
@@ -81,7 +81,8 @@ struct SText {
   float width = 0, height = 0;  // of the letters' box in x and y
 };
 /// Solid letters in program coordinates: on z = 0, the baseline along +x from the origin, upper edges towards -y.
-/// `height` is that of a capital letter, `depth` the thickness in z.
+/// `height` is the font size: capital letters take about 0.7 of it. `depth` is the thickness in z.
+/// Needs a QGuiApplication, for its fonts.
 SText MakeText(const QString& text, const QString& font, float height, float depth);
 
 /// A closed mesh through the points of a scan. Missing normals (an empty span) are estimated and turned outwards.

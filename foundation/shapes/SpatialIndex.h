@@ -6,9 +6,7 @@
 #include <optional>
 #include <vector>
 
-#include "foundation/math/Vectors.h"
-
-class KvRay;
+#include "foundation/shapes/Ray.h"
 
 namespace Geometry {
 
@@ -16,19 +14,17 @@ class CTriangulation;
 
 /// Answers where a mesh is hit or nearest. Keeps what it needs of the mesh, never changes, and serves all threads.
 ///
-/// A place on a triangle is (1 - u - v) p0 + u p1 + v p2. Triangles without area are never found.
+/// Triangles without area may be missed by rays.
 class CSpatialIndex {
  public:
-  struct SHit {
+  struct SHit : KvRayTriangleHit {
     uint32_t triangle;
-    float t;  // along the ray, in lengths of its direction
-    float u, v;
   };
   struct SNearest {
     uint32_t triangle;
-    float distance;
-    float u, v;
+    KvBarycentricCoordinates coordinates;
     CbVector3f position;
+    float distance;
   };
   static constexpr float c_Unlimited = std::numeric_limits<float>::infinity();
 

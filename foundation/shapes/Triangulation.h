@@ -8,13 +8,8 @@
 #include <variant>
 #include <vector>
 
-#include "foundation/base/Colors.h"
-#include "foundation/math/Vectors.h"
-
-class CbStreamReadBinary;
-class CbStreamWriteBinary;
-template <class T>
-struct CbStored;
+#include "foundation/base/Color.h"
+#include "foundation/math/Vector.h"
 
 namespace Geometry {
 
@@ -34,7 +29,7 @@ struct CAttributeId {
 
 /// The attributes that every part of the program knows.
 namespace Attributes {
-inline const CAttributeId<CbVector3f> Normal{EDomain::Vertex, "normal", CbVector3f(0, 0, 0), false, true};
+inline const CAttributeId<CbVector3f> Normal{EDomain::Vertex, "normal", CbVector3f{}, false, true};
 inline const CAttributeId<KvColorRGBA> Color{EDomain::Vertex, "color", KvColorRGBA{0xFFFFFFFF}, true};
 inline const CAttributeId<int32_t> NormalSet{EDomain::Triangle, "normalSet", 0, true};
 inline const CAttributeId<int32_t> TriangleType{EDomain::Triangle, "triangleType", -1, true};  // selects the material
@@ -87,6 +82,14 @@ class CTriangulation {
   void SetPosition(uint32_t vertex, CbVector3f position);
   /// All positions for writing, until the next call of any other member.
   std::span<CbVector3f> ModifyPositions();
+  /// Changes each value of every attribute that turns as a normal.
+  template <class F>
+  void ModifyNormals(F&& change) {
+    for (CAttribute& attribute : attributes_)
+      if (auto* column = std::get_if<CColumn<CbVector3f>>(&attribute.column); column && attribute.isNormal)
+        for (CbVector3f& normal : column->values) change(normal);
+    Touch();
+  }
   /// Swaps corners 1 and 2 everywhere, so that inside becomes outside.
   void FlipTriangles();
   /// Both close the gaps at once and keep the order.
@@ -103,10 +106,13 @@ class CTriangulation {
   /// For writing, until the next call of any other member. Its length is fixed.
   template <class T>
   std::vector<T>& GetOrCreate(const CAttributeId<T>& id) {
-    CAttribute* attribute = const_cast<CAttribute*>(FindAttribute(id.domain, id.name));
+    auto* attribute = const_cast<CAttribute*>(FindAttribute(id.domain, id.name));
     if (!attribute) attribute = &AddAttribute({id.domain, id.name, id.stored, id.isNormal, CColumn<T>{{}, id.initial}});
+    auto& column = const_cast<CColumn<T>&>(Get<T>(attribute->column));
+    column.initial = id.initial;  // this and the next are not in the stored form
+    attribute->isNormal = id.isNormal;
     Touch();
-    return const_cast<std::vector<T>&>(Get<T>(attribute->column).values);
+    return column.values;
   }
   void Remove(EDomain, std::string_view name);
   void SetStored(EDomain, std::string_view name, bool stored);
@@ -118,6 +124,7 @@ class CTriangulation {
   uint64_t GetRevision() const { return revision_; }
 
  private:
+  friend void Append(CTriangulation& target, const CTriangulation& source);
   template <class T>
   static const CColumn<T>& Get(const Column& column) {
     if (const auto* typed = std::get_if<CColumn<T>>(&column)) return *typed;
@@ -126,6 +133,8 @@ class CTriangulation {
   [[noreturn]] static void ThrowWrongType();
   const CAttribute* FindAttribute(EDomain, std::string_view name) const;
   CAttribute& AddAttribute(CAttribute);
+  void Grow(EDomain);
+  void CompactAttributes(EDomain, const std::vector<bool>& remove);
   size_t GetSize(EDomain domain) const { return domain == EDomain::Vertex ? positions_.size() : triangles_.size(); }
   void Touch();
 

@@ -1,0 +1,207 @@
+#include "foundation/shapes/MeshAlgorithms.h"
+
+#include <tbb/blocked_range.h>
+#include <tbb/parallel_for.h>
+#include <tbb/parallel_reduce.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "foundation/base/Exception.h"
+#include "foundation/shapes/RimEdges.h"
+
+namespace Geometry {
+namespace {
+
+constexpr uint32_t c_Grain = 4096;
+using Range = tbb::blocked_range<uint32_t>;
+
+CbVector3f GetAreaNormal(std::span<const CbVector3f> positions, const CTriangulation::Triangle& t) {
+  return Cross(positions[t[1]] - positions[t[0]], positions[t[2]] - positions[t[0]]);
+}
+
+/// Volume, first and second moments about a reference point, all times the factors that the tetrahedra leave out.
+struct SMoments {
+  double volume = 0, first[3] = {}, second[6] = {};  // second: xx yy zz xy yz zx
+
+  void AddTetrahedron(const double (&a)[3], const double (&b)[3], const double (&c)[3]) {
+    const double determinant =
+        a[0] * (b[1] * c[2] - b[2] * c[1]) + a[1] * (b[2] * c[0] - b[0] * c[2]) + a[2] * (b[0] * c[1] - b[1] * c[0]);
+    volume += determinant;
+    double sum[3];
+    for (int i = 0; i < 3; ++i) {
+      sum[i] = a[i] + b[i] + c[i];
+      first[i] += determinant * sum[i];
+    }
+    for (int i = 0; i < 6; ++i) {
+      const int j = i % 3, k = i < 3 ? i : (i + 1) % 3;
+      second[i] += determinant * (sum[j] * sum[k] + a[j] * a[k] + b[j] * b[k] + c[j] * c[k]);
+    }
+  }
+  SMoments operator+(const SMoments& other) const {
+    SMoments sum = *this;
+    sum.volume += other.volume;
+    for (int i = 0; i < 3; ++i) sum.first[i] += other.first[i];
+    for (int i = 0; i < 6; ++i) sum.second[i] += other.second[i];
+    return sum;
+  }
+};
+
+}  // namespace
+
+void Transform(CTriangulation& mesh, const CbMatrix4Rf& matrix) {
+  const auto positions = mesh.ModifyPositions();
+  tbb::parallel_for(Range(0, mesh.GetVertexCount(), c_Grain), [&](const Range& range) {
+    for (uint32_t i = range.begin(); i < range.end(); ++i) positions[i] = matrix.TransformPoint(positions[i]);
+  });
+
+  // The cofactors are the inverse transpose but for the determinant, and exist for flattening matrices too.
+  const CbVector3f x = matrix.GetRow(0), y = matrix.GetRow(1), z = matrix.GetRow(2);
+  const float sign = Dot(Cross(x, y), z) < 0 ? -1.0f : 1.0f;
+  const CbVector3f cofactors[3] = {Cross(y, z) * sign, Cross(z, x) * sign, Cross(x, y) * sign};
+  mesh.ModifyNormals(
+      [&](CbVector3f& n) { n = (cofactors[0] * n.x + cofactors[1] * n.y + cofactors[2] * n.z).GetNormalized(); });
+  if (sign < 0) mesh.FlipTriangles();
+}
+
+void MirrorY(CTriangulation& mesh) {
+  for (CbVector3f& position : mesh.ModifyPositions()) position.y = -position.y;
+  mesh.ModifyNormals([](CbVector3f& n) { n.y = -n.y; });
+  mesh.FlipTriangles();
+}
+
+void CenterTriangulation(CTriangulation& mesh) {
+  const KvBoundingBox3D box = ComputeBoundingBox(mesh);
+  if (!box.IsValid()) return;
+  const CbVector3f centre = box.GetCenter();
+  for (CbVector3f& position : mesh.ModifyPositions()) position -= centre;
+}
+
+KvBoundingBox3D ComputeBoundingBox(const CTriangulation& mesh) {
+  KvBoundingBox3D box;
+  for (const CbVector3f& position : mesh.GetPositions()) box.Extend(position);
+  return box;
+}
+
+KvBoundingBox3D ComputeBoundingBox(const CTriangulation& mesh, const CbMatrix4Rf& matrix) {
+  KvBoundingBox3D box;
+  for (const CbVector3f& position : mesh.GetPositions()) box.Extend(matrix.TransformPoint(position));
+  return box;
+}
+
+std::optional<SMassProperties> ComputeMassProperties(const CTriangulation& mesh) {
+  if (mesh.IsEmpty()) return {};
+  const auto positions = mesh.GetPositions();
+  const auto triangles = mesh.GetTriangles();
+  const CbVector3f& origin = positions[triangles[0][0]];  // near the mesh, so that no digits are lost far from 0
+  const SMoments sum = tbb::parallel_deterministic_reduce(
+      Range(0, mesh.GetTriangleCount(), c_Grain), SMoments{},
+      [&](const Range& range, SMoments moments) {
+        for (uint32_t t = range.begin(); t < range.end(); ++t) {
+          double corners[3][3];
+          for (int k = 0; k < 3; ++k)
+            for (int i = 0; i < 3; ++i) corners[k][i] = double(positions[triangles[t][k]][i]) - origin[i];
+          moments.AddTetrahedron(corners[0], corners[1], corners[2]);
+        }
+        return moments;
+      },
+      std::plus<>());
+
+  const double volume = sum.volume / 6;
+  if (!(volume > 0) || !std::isfinite(volume)) return {};
+  double centre[3], central[6];
+  for (int i = 0; i < 3; ++i) centre[i] = sum.first[i] / 24 / volume;
+  for (int i = 0; i < 6; ++i) {
+    const int j = i % 3, k = i < 3 ? i : (i + 1) % 3;
+    central[i] = sum.second[i] / 120 - volume * centre[j] * centre[k];
+  }
+  const auto [xx, yy, zz, xy, yz, zx] = central;
+  return SMassProperties{
+      .volume = float(volume),
+      .centre = {float(origin.x + centre[0]), float(origin.y + centre[1]), float(origin.z + centre[2])},
+      .inertia = {CbVector3f{float(yy + zz), float(-xy), float(-zx)},
+                  CbVector3f{float(-xy), float(zz + xx), float(-yz)},
+                  CbVector3f{float(-zx), float(-yz), float(xx + yy)}}};
+}
+
+void ComputeNormals(CTriangulation& mesh) {
+  const auto positions = mesh.GetPositions();
+  std::vector<CbVector3f>& normals = mesh.GetOrCreate(Attributes::Normal);
+  std::fill(normals.begin(), normals.end(), CbVector3f{});
+  for (const auto& triangle : mesh.GetTriangles()) {
+    const CbVector3f normal = GetAreaNormal(positions, triangle);
+    for (uint32_t vertex : triangle) normals[vertex] += normal;
+  }
+  for (CbVector3f& normal : normals) normal = normal.GetNormalized();
+}
+
+void IdentifyNormalSets(CTriangulation& mesh, float angle) {
+  const CAdjacency adjacency(mesh);
+  const auto positions = mesh.GetPositions();
+  const auto triangles = mesh.GetTriangles();
+  std::vector<CbVector3f> normals(triangles.size());
+  tbb::parallel_for(Range(0, mesh.GetTriangleCount(), c_Grain), [&](const Range& range) {
+    for (uint32_t t = range.begin(); t < range.end(); ++t)
+      normals[t] = GetAreaNormal(positions, triangles[t]).GetNormalized();
+  });
+
+  const float leastCosine = std::cos(angle);
+  const auto hasNoArea = [&](uint32_t t) { return normals[t] == CbVector3f{}; };
+  std::vector<int32_t>& sets = mesh.GetOrCreate(Attributes::NormalSet);
+  std::fill(sets.begin(), sets.end(), -1);
+  int32_t count = 0;
+  std::vector<uint32_t> open;
+  const auto flood = [&](uint32_t start) {
+    sets[start] = count;
+    open.push_back(start);
+    while (!open.empty()) {
+      const uint32_t t = open.back();
+      open.pop_back();
+      for (uint32_t other : adjacency.GetNeighbours(t)) {
+        if (other == c_None || sets[other] >= 0) continue;
+        // A triangle without area joins whoever comes first, but is no way over an edge.
+        if (!hasNoArea(other) && (hasNoArea(t) || Dot(normals[t], normals[other]) <= leastCosine)) continue;
+        sets[other] = count;
+        open.push_back(other);
+      }
+    }
+    ++count;
+  };
+  for (uint32_t t = 0; t < triangles.size(); ++t)
+    if (sets[t] < 0 && !hasNoArea(t)) flood(t);
+  for (uint32_t t = 0; t < triangles.size(); ++t)
+    if (sets[t] < 0) flood(t);
+}
+
+uint32_t CountOpenEdges(const CTriangulation& mesh) { return uint32_t(FindRimEdges(mesh, CAdjacency(mesh)).size()); }
+
+std::vector<uint32_t> FindComponents(const CTriangulation& mesh) {
+  // Every vertex points to a smaller one of its component, or to itself.
+  std::vector<uint32_t> parents(mesh.GetVertexCount());
+  std::iota(parents.begin(), parents.end(), 0);
+  const auto find = [&](uint32_t vertex) {
+    while (parents[vertex] != vertex) vertex = parents[vertex] = parents[parents[vertex]];
+    return vertex;
+  };
+  for (const auto& triangle : mesh.GetTriangles()) {
+    uint32_t smallest = find(triangle[0]);
+    for (int k = 1; k < 3; ++k) {
+      const uint32_t other = find(triangle[k]);
+      parents[std::max(smallest, other)] = std::min(smallest, other);
+      smallest = std::min(smallest, other);
+    }
+  }
+
+  std::vector<uint32_t> numbers(mesh.GetVertexCount(), c_None), result;
+  result.reserve(mesh.GetTriangleCount());
+  uint32_t count = 0;
+  for (const auto& triangle : mesh.GetTriangles()) {
+    uint32_t& number = numbers[find(triangle[0])];
+    if (number == c_None) number = count++;
+    result.push_back(number);
+  }
+  return result;
+}
+
+}  // namespace Geometry

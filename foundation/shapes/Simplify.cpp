@@ -1,0 +1,264 @@
+#include <algorithm>
+#include <cmath>
+#include <queue>
+
+#include "foundation/shapes/DerivedMesh.h"
+#include "foundation/shapes/MeshAlgorithms.h"
+
+namespace Geometry {
+namespace {
+
+struct SPoint {
+  double x, y, z;
+
+  SPoint operator+(const SPoint& o) const { return {x + o.x, y + o.y, z + o.z}; }
+  SPoint operator-(const SPoint& o) const { return {x - o.x, y - o.y, z - o.z}; }
+  SPoint operator*(double f) const { return {x * f, y * f, z * f}; }
+};
+double Dot(const SPoint& a, const SPoint& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+SPoint Cross(const SPoint& a, const SPoint& b) {
+  return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
+
+/// The sum of squared distances to planes, as a function of the point: p A p + 2 b p + c.
+struct SQuadric {
+  double xx = 0, yy = 0, zz = 0, xy = 0, yz = 0, zx = 0;
+  SPoint b{};
+  double c = 0;
+
+  static SQuadric FromPlane(const SPoint& n, const SPoint& through, double weight) {
+    const double d = -Dot(n, through);
+    return {n.x * n.x * weight, n.y * n.y * weight, n.z * n.z * weight, n.x * n.y * weight,
+            n.y * n.z * weight, n.z * n.x * weight, n * (d * weight),   d * d * weight};
+  }
+  static SQuadric FromPoint(const SPoint& p, double weight) {
+    return {weight, weight, weight, 0, 0, 0, p * -weight, Dot(p, p) * weight};
+  }
+  void operator+=(const SQuadric& o) {
+    xx += o.xx, yy += o.yy, zz += o.zz, xy += o.xy, yz += o.yz, zx += o.zx;
+    b = b + o.b;
+    c += o.c;
+  }
+  double At(const SPoint& p) const {
+    return xx * p.x * p.x + yy * p.y * p.y + zz * p.z * p.z + 2 * (xy * p.x * p.y + yz * p.y * p.z + zx * p.z * p.x) +
+           2 * Dot(b, p) + c;
+  }
+  /// The best point; the fallback when the planes don't determine one.
+  SPoint FindMinimum(const SPoint& fallback) const {
+    const SPoint r0{xx, xy, zx}, r1{xy, yy, yz}, r2{zx, yz, zz};
+    const double determinant = Dot(r0, Cross(r1, r2)), trace = xx + yy + zz;
+    if (!(std::abs(determinant) > 1e-12 * trace * trace * trace)) return fallback;
+    return (Cross(r1, r2) * b.x + Cross(r2, r0) * b.y + Cross(r0, r1) * b.z) * (-1 / determinant);
+  }
+};
+
+/// Collapses the edge whose loss changes the surface least, again and again.
+class CSimplifier {
+ public:
+  explicit CSimplifier(const CTriangulation& mesh)
+      : triangles_(mesh.GetTriangles().begin(), mesh.GetTriangles().end()),
+        first_(mesh.GetVertexCount(), c_None),
+        next_(3 * triangles_.size()),
+        quadrics_(mesh.GetVertexCount()),
+        rounds_(mesh.GetVertexCount()),
+        marks_(mesh.GetVertexCount()),
+        count_(mesh.GetTriangleCount()) {
+    for (const CbVector3f& p : mesh.GetPositions()) positions_.push_back({p.x, p.y, p.z});
+    for (uint32_t corner = 0; corner < next_.size(); ++corner) Link(corner);
+    for (uint32_t t = 0; t < triangles_.size(); ++t) AddTriangleQuadric(t);
+    AddBorders();
+  }
+
+  void Run(uint32_t target) {
+    uint32_t before;
+    do {  // edges refused once may be free after their surroundings have changed
+      before = count_;
+      for (uint32_t t = 0; t < triangles_.size(); ++t)
+        for (int k = 0; k < 3 && !IsGone(t); ++k)
+          if (const uint32_t a = triangles_[t][k], b = triangles_[t][(k + 1) % 3]; a < b || isBorder_[a]) Judge(a, b);
+      while (count_ > target && !candidates_.empty()) {
+        const SCandidate candidate = candidates_.top();
+        candidates_.pop();
+        if (candidate.round == rounds_[candidate.a] + rounds_[candidate.b]) Collapse(candidate);
+      }
+    } while (count_ > target && count_ < before);
+  }
+
+  CTriangulation GetResult(const CTriangulation& source) const {
+    std::vector<uint32_t> numbers(positions_.size(), c_None), triangleOrigins;
+    std::vector<CbVector3f> positions;
+    std::vector<SVertexOrigin> vertexOrigins;
+    std::vector<CTriangulation::Triangle> triangles;
+    for (uint32_t t = 0; t < triangles_.size(); ++t) {
+      if (IsGone(t)) continue;
+      CTriangulation::Triangle triangle = triangles_[t];
+      for (uint32_t& vertex : triangle) {
+        uint32_t& number = numbers[vertex];
+        if (number == c_None) {
+          const SPoint& p = positions_[vertex];
+          number = uint32_t(positions.size());
+          positions.push_back({float(p.x), float(p.y), float(p.z)});
+          vertexOrigins.push_back({vertex, vertex, 0});
+        }
+        vertex = number;
+      }
+      triangles.push_back(triangle);
+      triangleOrigins.push_back(t);
+    }
+    return DeriveMesh(source, std::move(positions), std::move(triangles), vertexOrigins, triangleOrigins);
+  }
+
+ private:
+  struct SCandidate {
+    double cost;
+    uint32_t a, b, round;
+    SPoint place;
+    bool operator<(const SCandidate& o) const { return cost != o.cost ? cost > o.cost : a != o.a ? a > o.a : b > o.b; }
+  };
+
+  // The corners of each vertex form a list; corner 3 t + k belongs to triangle t.
+  void Link(uint32_t corner) {
+    uint32_t& first = first_[triangles_[corner / 3][corner % 3]];
+    next_[corner] = first;
+    first = corner;
+  }
+  template <class F>
+  void ForTriangles(uint32_t vertex, F&& f) const {
+    for (uint32_t corner = first_[vertex]; corner != c_None; corner = next_[corner])
+      if (!IsGone(corner / 3)) f(corner / 3, corner % 3);
+  }
+  bool IsGone(uint32_t t) const { return triangles_[t][0] == c_None; }
+
+  SPoint GetAreaNormal(uint32_t t) const {
+    const auto& [a, b, c] = triangles_[t];
+    return Cross(positions_[b] - positions_[a], positions_[c] - positions_[a]);
+  }
+  void AddTriangleQuadric(uint32_t t) {
+    const SPoint normal = GetAreaNormal(t);
+    const double area = std::sqrt(Dot(normal, normal));
+    if (area == 0) return;
+    const SPoint& p = positions_[triangles_[t][0]];
+    SQuadric quadric = SQuadric::FromPlane(normal * (1 / area), p, area);
+    for (uint32_t vertex : triangles_[t]) {
+      quadrics_[vertex] += quadric;
+      // A light pull to the old places keeps the triangles even where the surface is flat.
+      quadrics_[vertex] += SQuadric::FromPoint(positions_[vertex], 1e-3 * area);
+    }
+  }
+  /// Open edges are held by planes upright on them.
+  void AddBorders() {
+    isBorder_.resize(positions_.size());
+    for (uint32_t t = 0; t < triangles_.size(); ++t)
+      for (int k = 0; k < 3; ++k) {
+        const uint32_t a = triangles_[t][k], b = triangles_[t][(k + 1) % 3];
+        if (CountShared(a, b) == 2) continue;
+        isBorder_[a] = isBorder_[b] = true;
+        const SPoint along = positions_[b] - positions_[a], across = Cross(along, GetAreaNormal(t));
+        const double length = std::sqrt(Dot(across, across));
+        if (length == 0) continue;
+        const SQuadric quadric = SQuadric::FromPlane(across * (1 / length), positions_[a], Dot(along, along));
+        quadrics_[a] += quadric;
+        quadrics_[b] += quadric;
+      }
+  }
+  int CountTriangles(uint32_t vertex) const {
+    int count = 0;
+    ForTriangles(vertex, [&](uint32_t, int) { ++count; });
+    return count;
+  }
+  int CountShared(uint32_t a, uint32_t b) const {
+    int shared = 0;
+    ForTriangles(
+        a, [&](uint32_t t, int) { shared += triangles_[t][0] == b || triangles_[t][1] == b || triangles_[t][2] == b; });
+    return shared;
+  }
+
+  void Judge(uint32_t a, uint32_t b) {
+    SQuadric sum = quadrics_[a];
+    sum += quadrics_[b];
+    const SPoint place = sum.FindMinimum((positions_[a] + positions_[b]) * 0.5);
+    candidates_.push({std::max(0.0, sum.At(place)), a, b, rounds_[a] + rounds_[b], place});
+  }
+
+  /// Joining two vertices keeps a surface a surface when they share no more neighbours than triangles, and none of
+  /// those neighbours is left with two triangles back to back.
+  bool KeepsSurface(uint32_t a, uint32_t b) {
+    const int shared = CountShared(a, b);
+    if (shared == 0 || shared > 2 || (shared == 2 && isBorder_[a] && isBorder_[b])) return false;
+    const uint32_t mark = ++mark_;
+    ForTriangles(a, [&](uint32_t t, int) {
+      for (uint32_t vertex : triangles_[t]) marks_[vertex] = mark;
+    });
+    int common = 0;
+    ForTriangles(b, [&](uint32_t t, int) {
+      for (uint32_t vertex : triangles_[t])
+        if (vertex != a && vertex != b && marks_[vertex] == mark) {
+          marks_[vertex] = 0;
+          common += !isBorder_[vertex] && CountTriangles(vertex) <= 3 ? 3 : 1;
+        }
+    });
+    return common == shared;
+  }
+  /// Moving `vertex` turns none of its triangles over, but for those at `other`, which vanish.
+  bool KeepsDirections(uint32_t vertex, uint32_t other, const SPoint& place) const {
+    bool keeps = true;
+    ForTriangles(vertex, [&](uint32_t t, int k) {
+      const uint32_t b = triangles_[t][(k + 1) % 3], c = triangles_[t][(k + 2) % 3];
+      if (b == other || c == other) return;
+      const SPoint before = GetAreaNormal(t);
+      const SPoint after = Cross(positions_[b] - place, positions_[c] - place);
+      const double change = Dot(before, after);
+      if (change <= 0 || change * change < 0.04 * Dot(before, before) * Dot(after, after)) keeps = false;
+    });
+    return keeps;
+  }
+
+  void Collapse(const SCandidate& candidate) {
+    const auto& [cost, a, b, round, place] = candidate;
+    if (!KeepsSurface(a, b) || !KeepsDirections(a, b, place) || !KeepsDirections(b, a, place)) return;
+    positions_[a] = place;
+    quadrics_[a] += quadrics_[b];
+    isBorder_[a] = isBorder_[a] || isBorder_[b];
+    for (uint32_t corner = first_[b], next; corner != c_None; corner = next) {
+      next = next_[corner];
+      CTriangulation::Triangle& triangle = triangles_[corner / 3];
+      if (triangle[0] == c_None) continue;
+      if (std::find(triangle.begin(), triangle.end(), a) != triangle.end()) {
+        triangle[0] = c_None;
+        --count_;
+      } else {
+        triangle[corner % 3] = a;
+        Link(corner);
+      }
+    }
+    first_[b] = c_None;
+    ++rounds_[a];
+    rounds_[b] = 1u << 30;  // never again equal to that of a candidate
+    const uint32_t mark = ++mark_;
+    marks_[a] = mark;
+    ForTriangles(a, [&](uint32_t t, int) {
+      for (uint32_t vertex : triangles_[t])
+        if (marks_[vertex] != mark) marks_[vertex] = mark, Judge(a, vertex);
+    });
+  }
+
+  std::vector<CTriangulation::Triangle> triangles_;
+  std::vector<SPoint> positions_;
+  std::vector<uint32_t> first_, next_;
+  std::vector<SQuadric> quadrics_;
+  std::vector<uint32_t> rounds_, marks_;
+  std::vector<bool> isBorder_;
+  std::priority_queue<SCandidate> candidates_;
+  uint32_t count_, mark_ = 0;
+};
+
+}  // namespace
+
+void Simplify(CTriangulation& mesh, uint32_t triangles) {
+  if (mesh.GetTriangleCount() <= triangles) return;
+  CSimplifier simplifier(mesh);
+  simplifier.Run(triangles);
+  mesh = simplifier.GetResult(mesh);
+}
+
+}  // namespace Geometry
