@@ -1,6 +1,7 @@
 #include "foundation/base/StreamBinary.h"
 
 #include <QIODevice>
+#include <QStringDecoder>
 #include <QUtf8StringView>
 
 void CbStreamWriteBinary::WriteBuffer(const void* data, size_t size) {
@@ -72,7 +73,10 @@ void CbStored<QString>::Write(CbStreamWriteBinary& stream, const QString& text) 
 
 QString CbStored<QString>::Read(CbStreamReadBinary& stream) {
   const std::vector<char> bytes = ReadText(stream);
-  return QString::fromUtf8(bytes.data(), qsizetype(bytes.size()));
+  // QString::fromUtf8 would drop a byte order mark at the start.
+  using Flag = QStringDecoder::Flag;
+  QStringDecoder decoder(QStringDecoder::Utf8, Flag::Stateless | Flag::ConvertInitialBom);
+  return decoder(QByteArrayView(bytes.data(), qsizetype(bytes.size())));
 }
 
 void CbStored<QUuid>::Write(CbStreamWriteBinary& stream, const QUuid& id) {

@@ -39,6 +39,7 @@ struct SGrowingSphere {
 class CExtremePoints {
  public:
   void Add(const CbVector3f& p) {
+    if (std::isnan(p.x + p.y + p.z)) return;
     const float projections[7] = {p.x, p.y, p.z, p.x + p.y + p.z, p.x + p.y - p.z, p.x - p.y + p.z, p.x - p.y - p.z};
     for (int i = 0; i < 7; ++i) {
       if (projections[i] > max_[i].value) max_[i] = {projections[i], p};

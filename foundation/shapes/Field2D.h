@@ -63,29 +63,31 @@ template <class T>
 void KvField2D<T>::DrawLine(CbVector2f a, CbVector2f b, const T& value) {
   if (!IsFinite(a) || !IsFinite(b)) return;
   // Cut to the field first: lines may be far longer than it.
-  const CbVector2f delta = b - a;
-  float begin = 0, end = 1;
-  const auto cut = [&](float start, float step, float size) {
-    if (step == 0) return start >= 0 && start <= size;
-    const float t0 = -start / step, t1 = (size - start) / step;
-    begin = std::max(begin, std::min(t0, t1));
-    end = std::min(end, std::max(t0, t1));
+  const double wayX = double(b.x) - a.x, wayY = double(b.y) - a.y;
+  double begin = 0, end = 1;
+  const auto cut = [&](double start, double way, double size) {
+    if (way == 0) return start >= 0 && start <= size;
+    begin = std::max(begin, std::min(-start / way, (size - start) / way));
+    end = std::min(end, std::max(-start / way, (size - start) / way));
     return begin <= end;
   };
-  if (!cut(a.x, delta.x, float(width_)) || !cut(a.y, delta.y, float(height_))) return;
+  if (!cut(a.x, wayX, width_) || !cut(a.y, wayY, height_)) return;
 
-  // From border to border of the cells, whichever comes first.
-  const CbVector2f first = a + delta * begin, last = a + delta * end;
-  int x = int(std::floor(first.x)), y = int(std::floor(first.y));
-  const int endX = int(std::floor(last.x)), endY = int(std::floor(last.y));
-  const int stepX = endX > x ? 1 : -1, stepY = endY > y ? 1 : -1;
-  const CbVector2f way = last - first;
+  const double beginX = std::clamp<double>(a.x + wayX * begin, 0, width_);
+  const double beginY = std::clamp<double>(a.y + wayY * begin, 0, height_);
+  const int endX = int(std::clamp<double>(a.x + wayX * end, 0, width_));
+  const int endY = int(std::clamp<double>(a.y + wayY * end, 0, height_));
+  const int stepX = endX > beginX ? 1 : -1, stepY = endY > beginY ? 1 : -1;
+  int x = int(beginX), y = int(beginY);
   SetValue(x, y, value);
   while (x != endX || y != endY) {
-    const float borderX = float(stepX > 0 ? x + 1 : x), borderY = float(stepY > 0 ? y + 1 : y);
-    const bool isXNext =
-        y == endY || (x != endX && std::abs((borderX - first.x) * way.y) < std::abs((borderY - first.y) * way.x));
-    (isXNext ? x : y) += isXNext ? stepX : stepY;
+    // Through the border that the line reaches first.
+    const double toX = std::abs((stepX > 0 ? x + 1 : x) - beginX), toY = std::abs((stepY > 0 ? y + 1 : y) - beginY);
+    if (y == endY || (x != endX && toX * std::abs(wayY) < toY * std::abs(wayX))) {
+      x += stepX;
+    } else {
+      y += stepY;
+    }
     SetValue(x, y, value);
   }
 }

@@ -1,0 +1,140 @@
+#include "foundation/base/FileSystem.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <QDir>
+#include <QTemporaryDir>
+
+#include "foundation/base/Help.h"
+#include "foundation/base/OptionStore.h"
+
+namespace {
+
+using namespace KvFileSystem;
+
+void WriteFile(const QString& path, const QByteArray& content) {
+  QFile file(path);
+  ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+  file.write(content);
+}
+QByteArray ReadFile(const QString& path) {
+  QFile file(path);
+  return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray("<missing>");
+}
+
+struct FileSystem : testing::Test {
+  QTemporaryDir folder;
+  QString At(const char* name) const { return folder.filePath(name); }
+};
+
+TEST_F(FileSystem, TakesPathsApart) {
+  EXPECT_EQ(FromForeign("C:\\Data\\..\\x"), "C:/x");
+  const struct {
+    const char *path, *folder, *title, *extension;
+  } c_cases[] = {{"/a/b.c/d.tar.gz", "/a/b.c/", "d.tar", "gz"}, {"/a/b.c/d", "/a/b.c/", "d", ""}, {"x", "", "x", ""}};
+  for (const auto& c : c_cases) {
+    const SPathParts parts = SplitPath(c.path);
+    EXPECT_EQ(parts.folder, c.folder) << c.path;
+    EXPECT_EQ(parts.title, c.title) << c.path;
+    EXPECT_EQ(parts.extension, c.extension) << c.path;
+  }
+  EXPECT_EQ(GetFolderParent("/a/b/"), "/a/");
+  EXPECT_EQ(GetFolderParent("/a"), "/");
+  EXPECT_EQ(GetFolderParent("/"), "");
+}
+
+TEST_F(FileSystem, NeverLosesAFileWhenMoving) {
+  WriteFile(At("a"), "A");
+  WriteFile(At("b"), "B");
+  EXPECT_FALSE(MoveFile(At("a"), At("b")));
+  EXPECT_TRUE(MoveFile(At("a"), At("c")));
+  EXPECT_EQ(ReadFile(At("b")), "B");
+  EXPECT_EQ(ReadFile(At("c")), "A");
+  const QString elsewhere = QStringLiteral("/dev/shm/vnb-move-%1").arg(getpid());  // usually another file system
+  if (QDir("/dev/shm").exists()) {
+    EXPECT_TRUE(MoveFile(At("c"), elsewhere));
+    EXPECT_FALSE(MoveFile(At("b"), elsewhere));
+    EXPECT_EQ(ReadFile(elsewhere), "A");
+    EXPECT_EQ(QDir("/dev/shm").entryList({"vnb-move-*.part"}).size(), 0);
+    QFile::remove(elsewhere);
+  }
+  EXPECT_EQ(ReadFile(At("b")), "B");
+
+  EXPECT_TRUE(AppendFile(At("b"), At("new")));
+  EXPECT_TRUE(AppendFile(At("b"), At("new")));
+  EXPECT_TRUE(AppendFile(At("new"), At("new")));
+  EXPECT_EQ(ReadFile(At("new")), "BBBB");
+  EXPECT_FALSE(AppendFile(At("missing"), At("new")));
+}
+
+TEST_F(FileSystem, InterpretsTheEnvironment) {
+  qputenv("VNB_TEST", "x%VNB_TEST%");
+  EXPECT_EQ(InterpretEnvironment("100%|%VNB_TEST%|%VNB_NONE%VNB_TEST%|%"), "100%|x%VNB_TEST%|%VNB_NONEx%VNB_TEST%|%");
+}
+
+TEST_F(FileSystem, TellsWhatStandsInTheWay) {
+  WriteFile(At("file"), "1");
+  EXPECT_EQ(GetFileCode(At("new")), EFileCode::Free);
+  EXPECT_EQ(GetFileCode(At("file")), EFileCode::WritableFile);
+  EXPECT_EQ(GetFileCode(folder.path()), EFileCode::Folder);
+  EXPECT_EQ(GetFileCode(At("sub/new")), EFileCode::Free);
+  EXPECT_FALSE(QDir(At("sub")).exists());
+  EXPECT_EQ(GetFileCode(At("sub/new"), true), EFileCode::Free);
+  EXPECT_TRUE(QDir(At("sub")).exists());
+  EXPECT_EQ(GetFileCode(At("file/new"), true), EFileCode::Error);
+}
+
+TEST_F(FileSystem, LocksAgainstASecondOpener) {
+  auto first = OpenExclusively(At("log"), QIODevice::WriteOnly);
+  ASSERT_TRUE(first);
+  first->write("kept");
+  first->flush();
+  EXPECT_FALSE(OpenExclusively(At("log"), QIODevice::WriteOnly));
+  EXPECT_EQ(ReadFile(At("log")), "kept");
+  first.reset();
+  EXPECT_TRUE(OpenExclusively(At("log"), QIODevice::WriteOnly));
+  EXPECT_EQ(ReadFile(At("log")), "");
+}
+
+TEST_F(FileSystem, KeepsTheUsersDataPrivate) {
+  qputenv("XDG_DATA_HOME", QFile::encodeName(folder.path()));
+  const QString path = GetSpecialFolder(ESpecialFolder::UserData);
+  EXPECT_EQ(path, folder.path() + "/Quelb/VNBuilder/");
+  struct stat info {};
+  ASSERT_EQ(stat(QFile::encodeName(path).constData(), &info), 0);
+  EXPECT_EQ(info.st_mode & 0777, 0700u);
+}
+
+TEST_F(FileSystem, StoresOptionsWithTheirTypes) {
+  qputenv("XDG_CONFIG_HOME", QFile::encodeName(folder.path()));
+  const OptionStore::Options options = {{"VNB.Local.Name", QStringLiteral("a;b, \\\"ü\"")},
+                                        {"VNB.Local.Factor", 0.1f},
+                                        {"VNB.Local.On", true},
+                                        {"VNB.Local.Count", 4000000000u}};
+  ASSERT_TRUE(OptionStore::Write("Settings", {{"old", 1}}));
+  ASSERT_TRUE(OptionStore::Write("Settings", options));
+  EXPECT_EQ(OptionStore::Read("Settings"), options);
+
+  OptionStore::Open()->setValue("Settings/typeless", 1);
+  OptionStore::Open()->setValue("Settings/unknown___TYPE", 99);
+  OptionStore::Open()->setValue("Settings/empty___TYPE", 8);
+  OptionStore::Options expected = options;
+  expected["empty"] = QString();
+  EXPECT_EQ(OptionStore::Read("Settings"), expected);
+}
+
+TEST_F(FileSystem, FindsTheInstalledData) {
+  EXPECT_EQ(OptionStore::GetInstalledDataFolder(folder.path()), folder.path() + "/");
+  WriteFile(At("VNS.ini"), "[Other]\r\ndata=wrong\r\n[VNS]\r\nData = ..\\share\\vnb\r\n");
+  EXPECT_EQ(OptionStore::GetInstalledDataFolder(folder.path()), QDir::cleanPath(At("../share/vnb")) + "/");
+
+  QDir().mkpath(At("Help/VNBuilder (en)"));
+  EXPECT_THROW(FindHelpPage(folder.path(), "de", 7), CbException);
+  WriteFile(At("Help/VNBuilder (en)/index.html"), "");
+  WriteFile(At("Help/VNBuilder (en)/7.html"), "");
+  EXPECT_EQ(FindHelpPage(folder.path(), "de", 7), At("Help/VNBuilder (en)/7.html"));
+  EXPECT_EQ(FindHelpPage(folder.path(), "de", 8), At("Help/VNBuilder (en)/index.html"));
+}
+
+}  // namespace

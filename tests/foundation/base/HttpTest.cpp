@@ -1,0 +1,128 @@
+#include "foundation/base/Http.h"
+
+#include <arpa/inet.h>
+#include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <functional>
+#include <thread>
+
+namespace {
+
+using namespace std::chrono_literals;
+using namespace Network;
+
+/// Answers each request on 127.0.0.1 with what the handler returns; closes the connection after it.
+class CServer {
+ public:
+  explicit CServer(std::function<std::string(const std::string& request)> handler) : handler_(std::move(handler)) {
+    socket_ = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    socklen_t size = sizeof address;
+    bind(socket_, reinterpret_cast<sockaddr*>(&address), size);
+    listen(socket_, 8);
+    getsockname(socket_, reinterpret_cast<sockaddr*>(&address), &size);
+    port_ = ntohs(address.sin_port);
+    thread_ = std::thread([this] { serve(); });
+  }
+  ~CServer() {
+    shutdown(socket_, SHUT_RDWR);
+    thread_.join();
+    close(socket_);
+  }
+  QString GetUrl(const QString& path) const { return QStringLiteral("http://127.0.0.1:%1/%2").arg(port_).arg(path); }
+
+ private:
+  void serve() {
+    for (int client; (client = accept(socket_, nullptr, nullptr)) >= 0; close(client)) {
+      std::string request;
+      char block[4096];
+      const auto isComplete = [&] {
+        const size_t end = request.find("\r\n\r\n"), length = request.find("Content-Length: ");
+        return end != std::string::npos &&
+               (length > end || request.size() >= end + 4 + std::stoul(request.substr(length + 16)));
+      };
+      while (!isComplete()) {
+        const ssize_t count = recv(client, block, sizeof block, 0);
+        if (count <= 0) break;
+        request.append(block, size_t(count));
+      }
+      const std::string reply = handler_(request);
+      for (size_t sent = 0; sent < reply.size();) {
+        const ssize_t count = send(client, reply.data() + sent, reply.size() - sent, MSG_NOSIGNAL);
+        if (count <= 0) break;
+        sent += size_t(count);
+      }
+    }
+  }
+
+  std::function<std::string(const std::string&)> handler_;
+  int socket_;
+  uint16_t port_;
+  std::thread thread_;
+};
+
+int GetErrorCode(const std::function<Http::SReply()>& request, std::string* text = nullptr) {
+  try {
+    request();
+  } catch (const Http::CException& e) {
+    if (text) *text = e.what();
+    return e.code;
+  }
+  return -1;
+}
+
+TEST(Http, SendsAndReceives) {
+  std::string request;
+  const CServer server([&](const std::string& received) {
+    request = received;
+    return "HTTP/1.1 201 Created\r\nX-Job: 4711\r\nContent-Length: 3\r\n\r\nyes";
+  });
+  const Http::SReply reply = Http::Post(server.GetUrl("jobs"), QByteArray("a\0b", 3), {{"X-Key", "k"}}, 5s);
+  EXPECT_EQ(reply.status, 201);
+  EXPECT_EQ(reply.body, "yes");
+  EXPECT_EQ(reply.headers.at("x-job"), "4711");
+  EXPECT_TRUE(request.starts_with("POST /jobs HTTP/1.1\r\n")) << request;
+  EXPECT_NE(request.find("X-Key: k\r\n"), std::string::npos);
+  EXPECT_TRUE(request.ends_with(std::string("\r\n\r\na\0b", 7)));
+
+  Http::Post(server.GetUrl(""), {{"dump", "a.dmp", "application/x-dump", "DUMP"}, {"note", "", "", "hello"}}, {}, 5s);
+  EXPECT_NE(request.find("Content-Disposition: form-data; name=\"dump\"; filename=\"a.dmp\"\r\n"
+                         "Content-Type: application/x-dump\r\n\r\nDUMP\r\n"),
+            std::string::npos)
+      << request;
+  EXPECT_NE(request.find("name=\"note\"\r\n\r\nhello\r\n"), std::string::npos);
+}
+
+TEST(Http, NeverTakesAnErrorPageForContent) {
+  const CServer server([](const std::string& request) -> std::string {
+    if (request.starts_with("GET /missing")) return "HTTP/1.1 404 Not Found\r\nContent-Length: 4\r\n\r\npage";
+    if (request.starts_with("GET /loop")) return "HTTP/1.1 302 Found\r\nLocation: /loop\r\nContent-Length: 0\r\n\r\n";
+    if (request.starts_with("GET /file")) return "HTTP/1.1 302 Found\r\nLocation: file:///etc/passwd\r\n\r\n";
+    if (request.starts_with("GET /moved")) return "HTTP/1.1 302 Found\r\nLocation: /ok\r\nContent-Length: 0\r\n\r\n";
+    if (request.starts_with("GET /short")) return "HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nhalf";
+    if (request.starts_with("GET /huge")) return "HTTP/1.1 200 OK\r\n\r\n" + std::string((64 << 20) + 1, 'x');
+    if (request.starts_with("GET /slow")) std::this_thread::sleep_for(400ms);
+    return "HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nok";
+  });
+  const auto get = [&](const char* path, std::chrono::milliseconds timeout = 20s) {
+    return [&server, path, timeout] { return Http::Get(server.GetUrl(path), {}, timeout); };
+  };
+  std::string text;
+  EXPECT_EQ(GetErrorCode(get("missing"), &text), 404);
+  EXPECT_EQ(text, "Not Found");
+  EXPECT_EQ(get("moved")().body, "ok");
+  EXPECT_EQ(GetErrorCode(get("loop")), 47);         // too many redirects
+  EXPECT_EQ(GetErrorCode(get("file")), 1);          // unsupported protocol
+  EXPECT_EQ(GetErrorCode(get("short")), 18);        // partial file
+  EXPECT_EQ(GetErrorCode(get("huge")), 63);         // file size exceeded
+  EXPECT_EQ(GetErrorCode(get("slow", 100ms)), 28);  // timed out
+  EXPECT_EQ(GetErrorCode([] { return Http::Get("http://127.0.0.1:1/", {}, 5s); }), 7);
+  EXPECT_EQ(GetErrorCode([&] { return Http::Get(server.GetUrl(""), {{"X", "a\r\nY: b"}}, 5s); }), 43);
+}
+
+}  // namespace
