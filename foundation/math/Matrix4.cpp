@@ -44,6 +44,10 @@ void CbMatrix4Rf::SetRow(int row, const CbVector3f& v) {
   m[row][2] = v.z;
 }
 
+CbMatrix4Rf CbMatrix4Rf::GetNormalizedRotation() const {
+  return CreateFromRows(GetRow(0).GetNormalized(), GetRow(1).GetNormalized(), GetRow(2).GetNormalized());
+}
+
 CbMatrix4Rf CbMatrix4Rf::operator*(const CbMatrix4Rf& next) const {
   CbMatrix4Rf result;
   for (int row = 0; row < 4; ++row) {

@@ -34,6 +34,8 @@ class CbMatrix4Rf {
   CbVector3f GetRow(int row) const { return {m[row][0], m[row][1], m[row][2]}; }
   void SetRow(int row, const CbVector3f& v);
   CbVector3f GetTranslation() const { return GetRow(3); }
+  /// Where the axes point to: rows 0 to 2 with length 1 (a zero row stays), nothing else.
+  CbMatrix4Rf GetNormalizedRotation() const;
   CbMatrix4Rf GetTransposed() const;
   float GetDeterminant() const;
   /// Throws KvExceptionNotInvertible when the determinant is 0 or not finite.

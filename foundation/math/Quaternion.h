@@ -32,6 +32,11 @@ class KvQuaternion {
   CbVector3f GetRotationAxis() const { return CbVector3f{x, y, z}.GetNormalized(); }
   float GetRotationAngle() const;  // 0 to 2 pi, about the rotation axis
   CbMatrix4Rf GetMatrix() const;
+  /// The same turn about the image of the axis.
+  KvQuaternion TransformAxis(const CbMatrix4Rf& matrix) const {
+    const CbVector3f v = matrix.TransformDirection({x, y, z});
+    return {v.x, v.y, v.z, w};
+  }
   CbVector3f Rotate(const CbVector3f& v) const;  // v M(q)
 
   /// From a at t = 0 to b at t = 1 on the shorter way.

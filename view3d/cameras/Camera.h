@@ -11,7 +11,7 @@
 class CbStreamReadBinary;
 class CbStreamWriteBinary;
 class KvBoundingSphere;
-class KvRay;
+struct KvRay;
 class QPoint;
 
 namespace Graphics {
@@ -43,7 +43,7 @@ class KvCamera : public KvObservable {
     Keep = 12  ///< for SetMode only: the view mode stays
   };
 
-  KvCamera() = default;
+  KvCamera();
   /// A camera that Reset has put into the given view. Without positiveUp the picture stands on its head.
   KvCamera(EProjectionMode projection, EViewMode view, bool positiveUp = true);
   KvCamera(const KvCamera&) = default;
@@ -96,7 +96,7 @@ class KvCamera : public KvObservable {
   void SetFocusRegion(const KvRect& region);
   void InvalidateFocusRegion();
   const KvRect& GetFocusRegion() const { return focusRegion_; }
-  bool IsValidFocusRegion() const;
+  bool IsValidFocusRegion() const { return !focusRegion_.IsEmpty(); }
   const CbVector3f& GetEyePtFocusRegion() const;
   const CbVector3f& GetLookAtFocusRegion() const;
 
@@ -145,7 +145,7 @@ class KvCamera : public KvObservable {
   void viewChanged();
   void projectionChanged() { projectionValid_ = false; }
   void resizeSide(float& side, float other, float pixels);
-  void turnTowards(const CbVector3f& centre, const CbVector3f& direction);
+  void turnTowards(const KvBoundingSphere& sphere, const CbVector3f& direction);
   void frame(const KvBoundingSphere& sphere, float border, float distanceFactor);
   float getFocusFactor() const;
   void updateView() const;
@@ -173,7 +173,7 @@ class KvCamera : public KvObservable {
   mutable bool billboardValid_ = false;
   mutable CbVector3f focusEye_{0, 0, 0};
   mutable CbVector3f focusLookAt_{0, 0, 0};
-  mutable CbMatrix4Rf view_{};
-  mutable CbMatrix4Rf projection_{};
-  mutable CbMatrix4Rf billboard_{};
+  mutable CbMatrix4Rf view_;
+  mutable CbMatrix4Rf projection_;
+  mutable CbMatrix4Rf billboard_;
 };

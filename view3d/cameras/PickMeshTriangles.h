@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-class KvRay;
+struct KvRay;
 
 /// Intersects a ray with triangles as they stand in vertex and index buffers.
 struct KvMpPickMeshTriangles {

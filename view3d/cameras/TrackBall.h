@@ -156,23 +156,29 @@ class KvTrackBall {
 
   bool isCameraMode() const { return centerMode_ & CameraLookAt; }
   const KvCamera& getCamera() const;
+  KvSceneObject& getObject() const;
+
+  CbVector3f localToGlobal(const CbVector3f& point) const;
+  CbVector3f localToGlobalDerivative(const CbVector3f& direction) const;
+  CbVector3f toParent(const CbVector3f& worldMove) const;
   KvBoundingSphere getObjectSphere() const;
+  CbVector3f getDirectionFromCenterToEye() const;
+  void setTrackballCenterToCameraPivot();
+  void setCenterAndRadiusOfObject(float radiusWithoutSphere);
+
   void prepare(QPoint point);
   void begin(EDragMode mode, QPoint point);
   bool end(EDragMode mode);
-  void setTrackballCenterToCameraPivot();
-  void setCenterAndRadiusOfObject(float radiusWithoutSphere);
   void addRotationAxes();
   void peekAxis(QPoint point);
   void doRotation(const KvQuaternion& rotation);
   void doTranslation(QPoint point);
   void doScaling(QPoint point);
   void doScalingOffCenter(QPoint point);
-  CbVector3f getParentLocalMove(QPoint point, bool inverted) const;
-  bool isAlongViewingDirection(const CbVector3f& axis) const;
-  CbVector3f screenToParentLocal(QPoint pixel) const;
-  CbVector3f localToGlobal(const CbVector3f& point) const;
-  CbVector3f localToGlobalDerivative(const CbVector3f& direction) const;
+  CbVector3f getWorldMove(QPoint point, bool inverted) const;
+  /// Along a direction that points at the viewer the mouse cannot move: its way up or down counts instead.
+  CbVector3f constrain(const CbVector3f& worldMove, const CbMatrix4Rf& constraint, const CbVector3f& lineOfSight,
+                       float pixelsAlongSight) const;
 
   KvSceneObject* object_ = nullptr;
   const KvCamera* camera_ = nullptr;

@@ -37,6 +37,7 @@ class KvTrackballRotationBasic {
   void AddConstraintAxis(const CbVector3f& axis);
   void ResetConstraints() { axes_.clear(); }
   bool IsRotationConstrained() const { return !axes_.empty(); }
+  /// Whether a drag now turns about one of the axes only.
   bool IsRotationConstraintsUsed() const;
   uint32_t GetAxisIndex() const { return axisIndex_; }
   void ResetAxisIndex() { axisIndex_ = c_noAxis; }

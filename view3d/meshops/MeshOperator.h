@@ -81,14 +81,30 @@ class KvMeshOperator : public IObject {
     uint32_t vertex;
     std::span<const CCorner> corners;
   };
-  /// The corners of a ring in groups; groups stand in the order of their first corner.
+  /// The corners of a ring in groups, which stand in the order of their first corner.
   struct SPartition {
     struct SGroup {
       uint32_t count;
       uint32_t first;  ///< index in the ring
     };
     std::vector<SGroup> groups;
-    std::vector<uint32_t> groupOfCorner;  ///< as long as the ring
+    std::vector<uint32_t> groupOfCorner;
+
+    void MakeSingleGroups(size_t cornerCount);
+    /// Corners with equal keys share a group; getKey takes an index in the ring.
+    template <class TGetKey>
+    void GroupBy(size_t cornerCount, TGetKey getKey) {
+      groups.clear();
+      groupOfCorner.resize(cornerCount);
+      for (uint32_t i = 0; i < cornerCount; ++i) {
+        const auto key = getKey(i);
+        uint32_t group = 0;
+        while (group < groups.size() && getKey(groups[group].first) != key) ++group;
+        if (group == groups.size()) groups.push_back({0, i});
+        ++groups[group].count;
+        groupOfCorner[i] = group;
+      }
+    }
   };
   /// What Finalize may do to the mesh as a whole.
   struct IFinalizeContext {
@@ -101,7 +117,7 @@ class KvMeshOperator : public IObject {
   static const CbRTTI RTTI;
 
   const std::vector<SElementAccess>& GetElementAccesses() const { return accesses_; }
-  bool IsWriting(uint32_t usage, uint8_t index) const;
+  bool IsWriting(const Graphics::CVertexElementUsage& usage) const;
 
   /// The triangulation and the mesh must stay until Finalize.
   void SetInput(const Geometry::CTriangulation& triangulation, KvMesh& mesh, Kv3DView::EMeshUpdateMode mode);
@@ -116,7 +132,7 @@ class KvMeshOperator : public IObject {
   virtual void Prepare() {}
   virtual void ProcessVertex(uint32_t /*vertex*/) {}
   virtual void ProcessTriangle(uint32_t /*triangle*/) {}
-  /// Puts the corners of the ring into groups. The partition comes without groups. May be called twice for a vertex.
+  /// Puts the corners of the ring into groups. Called twice for a vertex in a full build.
   virtual void PreparePartition(const SOneRing&, EPartitionType, SPartition&, KvMeshOperatorMemory&) {}
   /// Writes what differs between the groups. `own` is what PreparePartition made; each group of the combined partition
   /// has the mesh vertex of the same index.
@@ -130,7 +146,7 @@ class KvMeshOperator : public IObject {
  protected:
   void addElementAccess(EAccessType type, const Graphics::CVertexElement& element);
   /// For operators that write values of one size into one element: throws CbException when the element has another.
-  void checkElementSize(uint32_t size) const;
+  void checkElementSize(size_t size) const;
   const Geometry::CTriangulation& getTriangulation() const { return *triangulation_; }
   KvMesh& getMesh() const { return *mesh_; }
   Kv3DView::EMeshUpdateMode getUpdateMode() const { return updateMode_; }

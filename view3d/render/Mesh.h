@@ -3,7 +3,6 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
-#include <optional>
 #include <span>
 #include <unordered_map>
 #include <vector>
@@ -29,7 +28,8 @@ class KvMeshVertexBuffer {
   const Graphics::CVertexDeclaration& GetVertexDeclaration() const { return declaration_; }
   Graphics::CVertexDeclaration& GetVertexDeclaration() { return declaration_; }
   uint32_t GetVertexSize() const { return declaration_.GetVertexSize(); }
-  uint32_t GetElementOffset(uint32_t element) const { return declaration_.GetOffset(element); }
+  /// Byte offset, in a vertex, of the element at that place in the declaration.
+  uint32_t GetElementOffset(uint32_t element) const;
   const std::byte* GetData() const { return data_.get(); }
   std::byte* GetData() { return data_.get(); }
   const std::byte* GetVertex(uint32_t i) const { return data_.get() + size_t{i} * GetVertexSize(); }
@@ -146,11 +146,11 @@ class KvMesh {
   void RemoveAll();  ///< keeps memory, declaration and triangle flags
   void Reset();      ///< keeps memory and triangle flags
 
-  void CreateDirtyVertexBits() { dirtyVertexBits_.emplace(); }
+  void CreateDirtyVertexBits() { dirtyVertexBits_ = std::make_unique<KvMeshVertexBitArray>(); }
   void DeleteDirtyVertexBits() { dirtyVertexBits_.reset(); }
-  bool HasDirtyVertexBits() const { return dirtyVertexBits_.has_value(); }
-  const KvMeshVertexBitArray& GetDirtyVertexBits() const { return dirtyVertexBits_.value(); }
-  KvMeshVertexBitArray& GetDirtyVertexBits() { return dirtyVertexBits_.value(); }
+  bool HasDirtyVertexBits() const { return dirtyVertexBits_ != nullptr; }
+  const KvMeshVertexBitArray& GetDirtyVertexBits() const { return *dirtyVertexBits_; }
+  KvMeshVertexBitArray& GetDirtyVertexBits() { return *dirtyVertexBits_; }
   /// Marks more vertices; with reset only these.
   void AddDirtyVertexBits(const KvMeshVertexBitArray& bits, bool reset);
 
@@ -162,15 +162,15 @@ class KvMesh {
 
   void CreateDuplicateTable(uint32_t sourceVertexCount);
   void DeleteDuplicateTable() { duplicateTable_.reset(); }
-  bool HasDuplicateTable() const { return duplicateTable_.has_value(); }
-  const KvMeshVertexDuplicateTable& GetDuplicateTable() const { return duplicateTable_.value(); }
-  KvMeshVertexDuplicateTable& GetDuplicateTable() { return duplicateTable_.value(); }
+  bool HasDuplicateTable() const { return duplicateTable_ != nullptr; }
+  const KvMeshVertexDuplicateTable& GetDuplicateTable() const { return *duplicateTable_; }
+  KvMeshVertexDuplicateTable& GetDuplicateTable() { return *duplicateTable_; }
 
  private:
   KvMeshVertexBuffer vertexBuffer_;
   std::vector<uint32_t> indices_;
   KvMeshAttributes attributes_;
-  std::optional<KvMeshVertexDuplicateTable> duplicateTable_;
-  std::optional<KvMeshVertexBitArray> dirtyVertexBits_;
+  std::unique_ptr<KvMeshVertexDuplicateTable> duplicateTable_;
+  std::unique_ptr<KvMeshVertexBitArray> dirtyVertexBits_;
   std::vector<Graphics::CVertexElementUsage> usages_;
 };

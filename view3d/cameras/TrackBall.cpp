@@ -1,0 +1,379 @@
+#include "view3d/cameras/TrackBall.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/base/Exception.h"
+#include "foundation/shapes/Plane.h"
+#include "view3d/cameras/CameraObject.h"
+#include "view3d/objects/GroupObject.h"
+
+namespace {
+
+// One event may not shrink an object, or what a camera shows, to nothing: it would never grow again.
+constexpr float c_smallestFactor = 0.1f;
+
+CbMatrix4Rf createAxisMatrix(const CbVector3f& axis) { return CbMatrix4Rf::CreateFromRows(axis, {}, {}); }
+
+CbVector3f clamp(const CbVector3f& v, float minimum, float maximum) {
+  const auto one = [&](float f) { return std::min(std::max(f, minimum), maximum); };
+  return {one(v.x), one(v.y), one(v.z)};
+}
+
+float getLargest(const CbVector3f& v) { return std::max({v.x, v.y, v.z}); }
+float getSmallest(const CbVector3f& v) { return std::min({v.x, v.y, v.z}); }
+
+}  // namespace
+
+// --- Constraints ---
+
+KvTrackBall::KvTranslationConstraint::KvTranslationConstraint(const CbVector3f& direction)
+    : matrix_(createAxisMatrix(direction.GetNormalized())) {}
+
+KvTrackBall::KvTranslationConstraint::KvTranslationConstraint(const KvPlane& plane) {
+  const CbVector3f p = plane.GetNormal().GetPerpendicular();
+  const CbVector3f q = Cross(plane.GetNormal(), p).GetNormalized();
+  matrix_ = CbMatrix4Rf::CreateFromRows(p.x * p + q.x * q, p.y * p + q.y * q, p.z * p + q.z * q);
+  const CbVector3f origin = plane.ProjectOrigin();
+  matrix_.SetRow(3, origin - matrix_.TransformDirection(origin));
+}
+
+bool KvTrackBall::KvScalingConstraint::IsValid() const {
+  return min_ != c_unset && max_ != -c_unset && weights_ != CbVector3f{c_unset, c_unset, c_unset};
+}
+
+void KvTrackBall::AddRotationConstraint(const KvRotationConstraint& constraint) {
+  if (dragMode_ == EDragMode::Rotation || rotationConstraints_.size() == 3) return;
+  rotationConstraints_.push_back(constraint);
+  rotation_.ResetAxisIndex();
+}
+
+void KvTrackBall::AddTranslationConstraint(const KvTranslationConstraint& constraint) {
+  if (dragMode_ == EDragMode::Translation || !translationConstraints_.empty()) return;
+  translationConstraints_.push_back(constraint);
+}
+
+void KvTrackBall::SetRotationConstraintSelectionThreshold(float threshold) {
+  rotation_.SetRotationConstraintSelectionThreshold(threshold);
+}
+
+// --- Binding ---
+
+void KvTrackBall::SetSceneObject(KvSceneObject& object) {
+  object_ = &object;
+  hasGivenSphere_ = false;
+  pivotObject_ = nullptr;
+  parentWorldRotation_ = parentWorldXform_ = localXform_ = {};
+  objectBound_ = !object.IsKindOf(KvCameraObject::RTTI);
+  if (objectBound_) {
+    centerMode_ = Object;
+    if (const KvGroupObject* father = object.GetFather()) {
+      parentWorldRotation_ = father->GetWorldRotation();
+      parentWorldXform_ = father->GetWorldXform();
+    }
+    localXform_ = object.GetLocalXform();
+  } else {
+    cameraPivot_ = object.GetRotationPivot();
+    if (centerMode_ == Object) centerMode_ = atPickPoint_ ? CameraPickPoint : CameraLookAt;
+  }
+  rotation_.ResetAxisIndex();
+}
+
+void KvTrackBall::SetSceneObject(const KvCamera& camera, KvSceneObject* pivot) {
+  SetCurrentCamera(camera);
+  centerMode_ = pivot ? CameraPivotObject : atPickPoint_ ? CameraPickPoint : CameraLookAt;
+  pivotObject_ = pivot;
+}
+
+void KvTrackBall::SetCurrentCamera(const KvCamera& camera) {
+  camera_ = &camera;
+  rotation_.SetCamera(camera);
+}
+
+void KvTrackBall::SetTrackballAtPickpointMode(bool on) {
+  atPickPoint_ = on;
+  if (on && isCameraMode()) {
+    centerMode_ = CameraPickPoint;
+  } else if (!on && centerMode_ == CameraPickPoint) {
+    centerMode_ = pivotObject_ ? CameraPivotObject : CameraLookAt;
+  }
+}
+
+void KvTrackBall::SetSceneObjectBoundingSphere(const KvBoundingSphere& sphere) {
+  givenSphere_ = sphere;
+  hasGivenSphere_ = true;
+}
+
+const KvCamera& KvTrackBall::getCamera() const {
+  if (!camera_) throw CbException("The trackball has no camera.");
+  return *camera_;
+}
+
+KvSceneObject& KvTrackBall::getObject() const {
+  if (!object_) throw CbException("The trackball has no scene object.");
+  return *object_;
+}
+
+// --- Centre and size ---
+
+CbVector3f KvTrackBall::localToGlobal(const CbVector3f& point) const {
+  return (localXform_ * parentWorldXform_).TransformPoint(point);
+}
+
+CbVector3f KvTrackBall::localToGlobalDerivative(const CbVector3f& direction) const {
+  return (localXform_ * parentWorldXform_).TransformDirection(direction);
+}
+
+KvBoundingSphere KvTrackBall::getObjectSphere() const {
+  return hasGivenSphere_ ? givenSphere_ : getObject().GetBoundingSphere();
+}
+
+void KvTrackBall::setTrackballCenterToCameraPivot() {
+  if (centerMode_ == CameraLookAt && camera_ && GetProjectionMode() == EMode::Universal) {
+    rotation_.SetCenter(localToGlobal(cameraPivot_));
+  }
+}
+
+// The ball turns about the rotation pivot and encloses the whole object.
+void KvTrackBall::setCenterAndRadiusOfObject(float radiusWithoutSphere) {
+  const CbVector3f pivot = getObject().GetRotationPivot();
+  const KvBoundingSphere sphere = getObjectSphere();
+  if (sphere.IsValid()) {
+    const KvBoundingSphere around(pivot, (pivot - sphere.GetCenter()).Length() + sphere.GetRadius());
+    rotation_.SetCenterAndRadius(around.Transform(localXform_ * parentWorldXform_));
+  } else {
+    rotation_.SetCenter(localToGlobal(pivot));
+    rotation_.SetRadius(radiusWithoutSphere);
+  }
+}
+
+void KvTrackBall::prepare(QPoint point) {
+  startViewRotation_ = getCamera().GetViewMatrix().GetNormalizedRotation();
+  startWorldRotation_ = getObject().GetWorldRotation();
+  switch (centerMode_) {
+    case Object: return setCenterAndRadiusOfObject(0);
+    case CameraLookAt:
+      rotation_.SetCenterToCameraLookAt();
+      setTrackballCenterToCameraPivot();
+      rotation_.SetMaxRadiusAccordingToFocusRegion();
+      break;
+    case CameraPivotObject:
+      pivotObject_->ComputeBoundingSphere();
+      rotation_.SetCenter(localToGlobal(pivotObject_->GetBoundingSphere().GetCenter()));
+      break;
+    case CameraPickPoint: rotation_.SetCenter(point); break;
+  }
+  rotation_.SetRadius(1);
+}
+
+void KvTrackBall::UpdateObject(const KvSceneObject& object) {
+  localXform_ = object.GetLocalXform();
+  rotation_.SetCenter(localToGlobal(object.GetRotationPivot()));
+}
+
+void KvTrackBall::UpdateCamera(const KvCamera&) { setTrackballCenterToCameraPivot(); }
+
+void KvTrackBall::UpdateTrackballSize() {
+  startViewRotation_ = getCamera().GetViewMatrix().GetNormalizedRotation();
+  if (isCameraMode()) {
+    rotation_.SetCenterToCameraLookAt();
+    rotation_.SetRadius(1);
+  } else {
+    setCenterAndRadiusOfObject(1);
+  }
+}
+
+CbVector2f KvTrackBall::GetScale() const {
+  if (!camera_) return {1, 1};
+  return {std::max(camera_->GetAspect(), 1.0f), std::max(1 / camera_->GetAspect(), 1.0f)};
+}
+
+float KvTrackBall::GetTrackBallCenterDistance(QPoint point) const {
+  return (rotation_.screenToTrackball(point) - GetCenter()).Length();
+}
+
+CbVector3f KvTrackBall::GetLocalBallPosition(QPoint point) const {
+  return GetObjectToTrackballRotation().GetTransposed().TransformDirection(rotation_.ProjectOntoUnitSphere(point));
+}
+
+CbMatrix4Rf KvTrackBall::GetObjectToTrackballRotation() const {
+  return localXform_.GetNormalizedRotation() * parentWorldRotation_ * startViewRotation_;
+}
+
+// --- Begin and end ---
+
+void KvTrackBall::begin(EDragMode mode, QPoint point) {
+  prepare(point);
+  dragMode_ = mode;
+  lastPoint_ = point;
+}
+
+void KvTrackBall::addRotationAxes() {
+  rotation_.ResetConstraints();
+  for (const KvRotationConstraint& constraint : rotationConstraints_) {
+    rotation_.AddConstraintAxis(localToGlobalDerivative(constraint.GetAxis()));
+  }
+}
+
+void KvTrackBall::OnBeginRotation(QPoint point) {
+  begin(EDragMode::Rotation, point);
+  addRotationAxes();
+  rotation_.SetFirstPosition(point);
+}
+
+void KvTrackBall::OnBeginTranslation(QPoint point) { begin(EDragMode::Translation, point); }
+
+void KvTrackBall::OnBeginScaling(QPoint point) { begin(EDragMode::Scaling, point); }
+
+void KvTrackBall::OnBeginScalingOffCenter(QPoint point, const CbVector3f& fixedPoint) {
+  begin(EDragMode::ScalingOffCenter, point);
+  fixedPoint_ = fixedPoint;
+}
+
+bool KvTrackBall::end(EDragMode mode) {
+  if (dragMode_ != mode) return false;
+  dragMode_ = EDragMode::None;
+  SetProjectionMode(EMode::Sphere);
+  return true;
+}
+
+void KvTrackBall::OnEndRotation(QPoint) {
+  if (end(EDragMode::Rotation)) rotation_.ResetConstraints();
+}
+
+void KvTrackBall::OnEndTranslation(QPoint) { end(EDragMode::Translation); }
+
+void KvTrackBall::OnEndScaling(QPoint) { end(EDragMode::Scaling); }
+
+void KvTrackBall::OnEndScalingOffCenter(QPoint) {
+  if (end(EDragMode::ScalingOffCenter)) fixedPoint_ = {};
+}
+
+// --- Dragging ---
+
+void KvTrackBall::OnMouseMove(QPoint point) {
+  switch (dragMode_) {
+    case EDragMode::None: return peekAxis(point);
+    case EDragMode::Rotation:
+      rotation_.SetPosition(point);
+      doRotation(rotation_.GetRotation());
+      break;
+    case EDragMode::Translation: doTranslation(point); break;
+    case EDragMode::Scaling: doScaling(point); break;
+    case EDragMode::ScalingOffCenter: doScalingOffCenter(point); break;
+  }
+  lastPoint_ = point;
+}
+
+void KvTrackBall::peekAxis(QPoint point) {
+  peekAxisIndex_ = KvTrackballRotationBasic::c_noAxis;
+  if (!peekAxis_ || !camera_ || rotationConstraints_.empty() || GetTrackBallCenterDistance(point) > GetRadius()) return;
+  addRotationAxes();
+  rotation_.SetFirstPosition(point);
+  peekAxisIndex_ = rotation_.GetAxisIndex();
+  rotation_.ResetConstraints();
+}
+
+void KvTrackBall::RotateInScreenPlane(float angle) {
+  prepare({0, 0});
+  const KvQuaternion roll(0, 0, std::sin(angle / 2), std::cos(angle / 2));
+  doRotation(roll.TransformAxis(startViewRotation_.GetTransposed()));
+}
+
+void KvTrackBall::doRotation(const KvQuaternion& rotation) {
+  KvSceneObject& object = getObject();
+  if (isCameraMode()) {
+    // The camera object turned since the drag began; the axis must be that of its first view.
+    const CbMatrix4Rf sinceStart =
+        getCamera().GetViewMatrix().GetNormalizedRotation() * startViewRotation_.GetTransposed();
+    object.SetRotation(rotation.GetConjugate().TransformAxis(sinceStart).GetMatrix());
+  } else {
+    object.SetRotation(startWorldRotation_ * rotation.GetMatrix() * parentWorldRotation_.GetTransposed());
+  }
+  object.NotifyObservers(9);
+}
+
+// The move of the mouse, in the plane through the object's centre that faces the camera: so the grabbed point stays
+// under the mouse.
+CbVector3f KvTrackBall::getWorldMove(QPoint point, bool inverted) const {
+  const CbVector3f center = localToGlobal(getObjectSphere().GetCenter());
+  const CbVector3f move = getCamera().ConvertMouseToWorldCoords(point, center) -
+                          getCamera().ConvertMouseToWorldCoords(lastPoint_, center);
+  return inverted ? -move : move;
+}
+
+// Moves in the world become moves among the object's siblings.
+CbVector3f KvTrackBall::toParent(const CbVector3f& worldMove) const {
+  return parentWorldXform_.GetInverse().TransformDirection(worldMove);
+}
+
+CbVector3f KvTrackBall::getDirectionFromCenterToEye() const {
+  return (getCamera().GetEyePt() - localToGlobal(getObjectSphere().GetCenter())).GetNormalized();
+}
+
+CbVector3f KvTrackBall::constrain(const CbVector3f& worldMove, const CbMatrix4Rf& constraint,
+                                  const CbVector3f& lineOfSight, float pixelsAlongSight) const {
+  const CbMatrix4Rf axes = constraint * getObject().GetWorldXform().GetNormalizedRotation();
+  CbVector3f move = axes.GetTransposed().TransformDirection(worldMove);
+  const bool isDirection = move.y == 0 && move.z == 0;
+  if (isDirection && std::abs(Dot(lineOfSight, axes.GetRow(0))) > 0.98f) move.x = pixelsAlongSight;
+  return axes.TransformDirection(move);
+}
+
+void KvTrackBall::doTranslation(QPoint point) {
+  KvSceneObject& object = getObject();
+  CbVector3f move = getWorldMove(point, isCameraMode());
+  if (useTranslationConstraints_ && !translationConstraints_.empty()) {
+    const CbVector3f viewDirection = getCamera().GetViewDir();
+    const auto up = static_cast<float>(lastPoint_.y() - point.y());
+    move = constrain(move, translationConstraints_.front().GetMatrix(), viewDirection, viewDirection.z <= 0 ? up : -up);
+  }
+  object.SetTranslation(object.GetTranslation() + toParent(move));
+  object.NotifyObservers(9);
+}
+
+void KvTrackBall::doScaling(QPoint point) {
+  KvSceneObject& object = getObject();
+  const auto up = static_cast<float>(lastPoint_.y() - point.y());
+  const CbVector3f weights = useScalingConstraints_ ? scalingConstraint_.GetAxisWeights() : CbVector3f{1, 1, 1};
+  float move = isCameraMode() ? -up : up;
+  if (useScalingConstraints_ && std::abs(std::abs(weights.x) + std::abs(weights.y) + std::abs(weights.z) - 1) < 0.001f) {
+    const CbVector3f axis = object.GetWorldXform().GetNormalizedRotation().TransformDirection(weights);
+    const bool inverted = centerMode_ == CameraLookAt || centerMode_ == CameraPivotObject;
+    move = std::abs(Dot(getDirectionFromCenterToEye(), axis)) > 0.98f ? up : Dot(getWorldMove(point, inverted), axis);
+  }
+  const float change = move / (0.25f * getCamera().GetHeight());
+  const auto factor = [&](float weight) { return std::max(change * weight + 1, c_smallestFactor); };
+  CbVector3f scaling = object.GetScaling() * CbVector3f{factor(weights.x), factor(weights.y), factor(weights.z)};
+  if (useScalingConstraints_) {
+    scaling = clamp(scaling, scalingConstraint_.GetMinScaling(), scalingConstraint_.GetMaxScaling());
+  }
+  object.GetTransformation().SetScaling(scaling);
+  object.NotifyObservers(9);
+}
+
+void KvTrackBall::doScalingOffCenter(QPoint point) {
+  KvSceneObject& object = getObject();
+  CbVector3f move = getWorldMove(point, centerMode_ == CameraLookAt || centerMode_ == CameraPivotObject);
+  if (useScalingConstraints_) {
+    move = constrain(move, createAxisMatrix(scalingConstraint_.GetAxisWeights()), getDirectionFromCenterToEye(),
+                     static_cast<float>(lastPoint_.y() - point.y()));
+  }
+  const CbVector3f localMove = object.GetRotation().GetInverse().TransformDirection(toParent(move));
+  const CbVector3f weights = scalingConstraint_.GetAxisWeights();
+  CbVector3f scaling = object.GetScaling();
+  for (int i = 0; i < 3; ++i) {
+    const float distance = scaling[i] * fixedPoint_[i];
+    float factor = std::abs(distance) > 0.01f ? (distance - localMove[i]) / distance : 1;
+    if (useScalingConstraints_) factor = (factor - 1) * std::abs(weights[i]) + 1;
+    scaling[i] *= std::max(factor, c_smallestFactor);
+  }
+  if (useScalingConstraints_) {  // the limits keep the proportions
+    const float smallest = getSmallest(scaling);
+    const float largest = getLargest(scaling);
+    if (scalingConstraint_.GetMinScaling() > smallest) scaling *= scalingConstraint_.GetMinScaling() / smallest;
+    if (largest > scalingConstraint_.GetMaxScaling()) scaling *= scalingConstraint_.GetMaxScaling() / largest;
+  }
+  object.GetTransformation().SetScaling(scaling);
+  object.NotifyObservers(9);
+}
