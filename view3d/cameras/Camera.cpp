@@ -38,10 +38,7 @@ CbMatrix4Rf createLookAt(const CbVector3f& eye, const CbVector3f& lookAt, const 
   const CbVector3f z = (lookAt - eye).GetNormalized();
   const CbVector3f x = Cross(up, z).GetNormalized();
   const CbVector3f y = Cross(z, x);
-  return {{{x.x, y.x, z.x, 0},
-           {x.y, y.y, z.y, 0},
-           {x.z, y.z, z.z, 0},
-           {-Dot(x, eye), -Dot(y, eye), -Dot(z, eye), 1}}};
+  return {{{x.x, y.x, z.x, 0}, {x.y, y.y, z.y, 0}, {x.z, y.z, z.z, 0}, {-Dot(x, eye), -Dot(y, eye), -Dot(z, eye), 1}}};
 }
 
 }  // namespace
@@ -60,8 +57,8 @@ KvCamera& KvCamera::operator=(const KvCamera& other) {
     return std::array{c.eye_.x, c.eye_.y, c.eye_.z, c.lookAt_.x, c.lookAt_.y, c.lookAt_.z, c.up_.x, c.up_.y,
                       c.up_.z,  c.fov_,   c.width_, c.height_,   c.scaling_,  c.near_,     c.far_};
   };
-  const bool viewChanges = projectionMode_ != other.projectionMode_ || viewMode_ != other.viewMode_ ||
-                           values(*this) != values(other);
+  const bool viewChanges =
+      projectionMode_ != other.projectionMode_ || viewMode_ != other.viewMode_ || values(*this) != values(other);
   const bool regionChanges = focusRegion_ != other.focusRegion_;
 
   projectionMode_ = other.projectionMode_;
@@ -275,9 +272,8 @@ void KvCamera::updateView() const {
   // in the middle of the region.
   const float factor = getFocusFactor();
   focusEye_ = lookAt_ - factor * (lookAt_ - eye_);
-  const float pixelSize = IsOrthographic()
-                              ? factor * scaling_
-                              : (lookAt_ - focusEye_).Length() * std::tan(fov_ / 2) / (height_ / 2);
+  const float pixelSize =
+      IsOrthographic() ? factor * scaling_ : (lookAt_ - focusEye_).Length() * std::tan(fov_ / 2) / (height_ / 2);
   const int centerX = focusRegion_.left + focusRegion_.GetWidth() / 2;
   const int centerY = focusRegion_.top + focusRegion_.GetHeight() / 2;
   const float offsetX = (static_cast<float>(centerX) - width_ / 2) * pixelSize;

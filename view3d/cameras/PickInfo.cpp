@@ -3,7 +3,6 @@
 #include <ostream>
 
 #include "view3d/objects/GroupObject.h"
-#include "view3d/objects/PolylineObject.h"
 #include "view3d/objects/TriangulationObject.h"
 
 const CbRTTI KvPickInfo::RTTI{"KvPickInfo", {}, CreateObject<KvPickInfo>, CloneObject<KvPickInfo>};
@@ -11,10 +10,8 @@ const CbRTTI KvPickInfoTriangulation::RTTI{"KvPickInfoTriangulation",
                                            {&KvPickInfo::RTTI},
                                            CreateObject<KvPickInfoTriangulation>,
                                            CloneObject<KvPickInfoTriangulation>};
-const CbRTTI KvPickInfoPolyline::RTTI{"KvPickInfoPolyline",
-                                      {&KvPickInfo::RTTI},
-                                      CreateObject<KvPickInfoPolyline>,
-                                      CloneObject<KvPickInfoPolyline>};
+const CbRTTI KvPickInfoPolyline::RTTI{
+    "KvPickInfoPolyline", {&KvPickInfo::RTTI}, CreateObject<KvPickInfoPolyline>, CloneObject<KvPickInfoPolyline>};
 
 namespace {
 
@@ -61,10 +58,6 @@ KvTriangulationObject* KvPickInfoTriangulation::GetTriangulationObject() const {
 }
 
 void KvPickInfoTriangulation::Reset() { *this = {}; }
-
-KvPolylineObject* KvPickInfoPolyline::GetPolylineObject() const {
-  return dynamic_cast<KvPolylineObject*>(GetSceneObject());
-}
 
 void KvPickInfoPolyline::Reset() { *this = {}; }
 

@@ -14,8 +14,8 @@ CbVector3f getPosition(const KvMpPickMeshTriangles::SMeshBuffer& mesh, uint32_t 
   return position;
 }
 
-// An upright plane through the ray: one byte per vertex tells its side. Only triangles with corners on both sides can be
-// hit, and these are few.
+// An upright plane through the ray: one byte per vertex tells its side. Only triangles with corners on both sides can
+// be hit, and these are few.
 std::vector<uint8_t> findSides(const KvMpPickMeshTriangles::SMeshBuffer& mesh, const KvRay& ray) {
   const bool upright = ray.direction.x == 0;
   const float a = upright ? 1 : ray.direction.y;

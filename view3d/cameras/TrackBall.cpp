@@ -151,7 +151,8 @@ void KvTrackBall::prepare(QPoint point) {
   startViewRotation_ = getCamera().GetViewMatrix().GetNormalizedRotation();
   startWorldRotation_ = getObject().GetWorldRotation();
   switch (centerMode_) {
-    case Object: return setCenterAndRadiusOfObject(0);
+    case Object:
+      return setCenterAndRadiusOfObject(0);
     case CameraLookAt:
       rotation_.SetCenterToCameraLookAt();
       setTrackballCenterToCameraPivot();
@@ -161,7 +162,9 @@ void KvTrackBall::prepare(QPoint point) {
       pivotObject_->ComputeBoundingSphere();
       rotation_.SetCenter(localToGlobal(pivotObject_->GetBoundingSphere().GetCenter()));
       break;
-    case CameraPickPoint: rotation_.SetCenter(point); break;
+    case CameraPickPoint:
+      rotation_.SetCenter(point);
+      break;
   }
   rotation_.SetRadius(1);
 }
@@ -253,14 +256,21 @@ void KvTrackBall::OnEndScalingOffCenter(QPoint) {
 
 void KvTrackBall::OnMouseMove(QPoint point) {
   switch (dragMode_) {
-    case EDragMode::None: return peekAxis(point);
+    case EDragMode::None:
+      return peekAxis(point);
     case EDragMode::Rotation:
       rotation_.SetPosition(point);
       doRotation(rotation_.GetRotation());
       break;
-    case EDragMode::Translation: doTranslation(point); break;
-    case EDragMode::Scaling: doScaling(point); break;
-    case EDragMode::ScalingOffCenter: doScalingOffCenter(point); break;
+    case EDragMode::Translation:
+      doTranslation(point);
+      break;
+    case EDragMode::Scaling:
+      doScaling(point);
+      break;
+    case EDragMode::ScalingOffCenter:
+      doScalingOffCenter(point);
+      break;
   }
   lastPoint_ = point;
 }
@@ -297,8 +307,8 @@ void KvTrackBall::doRotation(const KvQuaternion& rotation) {
 // under the mouse.
 CbVector3f KvTrackBall::getWorldMove(QPoint point, bool inverted) const {
   const CbVector3f center = localToGlobal(getObjectSphere().GetCenter());
-  const CbVector3f move = getCamera().ConvertMouseToWorldCoords(point, center) -
-                          getCamera().ConvertMouseToWorldCoords(lastPoint_, center);
+  const CbVector3f move =
+      getCamera().ConvertMouseToWorldCoords(point, center) - getCamera().ConvertMouseToWorldCoords(lastPoint_, center);
   return inverted ? -move : move;
 }
 
@@ -337,7 +347,8 @@ void KvTrackBall::doScaling(QPoint point) {
   const auto up = static_cast<float>(lastPoint_.y() - point.y());
   const CbVector3f weights = useScalingConstraints_ ? scalingConstraint_.GetAxisWeights() : CbVector3f{1, 1, 1};
   float move = isCameraMode() ? -up : up;
-  if (useScalingConstraints_ && std::abs(std::abs(weights.x) + std::abs(weights.y) + std::abs(weights.z) - 1) < 0.001f) {
+  if (useScalingConstraints_ &&
+      std::abs(std::abs(weights.x) + std::abs(weights.y) + std::abs(weights.z) - 1) < 0.001f) {
     const CbVector3f axis = object.GetWorldXform().GetNormalizedRotation().TransformDirection(weights);
     const bool inverted = centerMode_ == CameraLookAt || centerMode_ == CameraPivotObject;
     move = std::abs(Dot(getDirectionFromCenterToEye(), axis)) > 0.98f ? up : Dot(getWorldMove(point, inverted), axis);

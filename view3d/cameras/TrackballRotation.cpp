@@ -35,7 +35,9 @@ KvQuaternion createTilt(const CbVector2f& position) {
 }
 
 // The angle about the viewing axis from one position to the other.
-float getSweptAngle(const CbVector2f& from, const CbVector2f& to) { return std::atan2(-Cross(from, to), Dot(from, to)); }
+float getSweptAngle(const CbVector2f& from, const CbVector2f& to) {
+  return std::atan2(-Cross(from, to), Dot(from, to));
+}
 
 // The point of the great circle across the axis that is nearest to the point.
 CbVector3f constrainToAxis(const CbVector3f& axis, CbVector3f point) {
@@ -101,10 +103,13 @@ void KvTrackballRotationBasic::SetPosition(const CbVector2f& position) {
   previousPosition_ = currentPosition_;
   currentPosition_ = position;
   switch (mode_) {
-    case EMode::Sphere: return updateRotationSphereMode();
+    case EMode::Sphere:
+      return updateRotationSphereMode();
     case EMode::Tilt:
-    case EMode::SlowTilt: return updateRotationTiltMode();
-    default: return updateRotationUniversalTrackball();
+    case EMode::SlowTilt:
+      return updateRotationTiltMode();
+    default:
+      return updateRotationUniversalTrackball();
   }
 }
 
@@ -144,8 +149,8 @@ void KvTrackballRotationBasic::universalTrackballUnconstrainedRotation() {
   const float length = from.Length();
   if (length > 1e-10f) {
     const float angle = (to.Length() - length) * c_halfPi * factors.rim;
-    rotation_ = rotation_ * KvQuaternion(-from.y * std::sin(angle), from.x * std::sin(angle), 0,
-                                         length * std::cos(angle));
+    rotation_ =
+        rotation_ * KvQuaternion(-from.y * std::sin(angle), from.x * std::sin(angle), 0, length * std::cos(angle));
   }
   const float roll = getSweptAngle(from, to) * factors.roll;
   rotation_ = rotation_ * KvQuaternion(0, 0, std::sin(roll), std::cos(roll));
@@ -161,7 +166,8 @@ void KvTrackballRotationBasic::universalTrackballConstrainedRotation() {
   const float elevation = std::atan2(axis.z, std::hypot(axis.x, axis.y));
   const float cosine = std::cos(std::clamp(2 * elevation, -c_halfPi, c_halfPi));
   float linear = cosine * cosine;
-  constexpr float c_largeSweep = 20 * std::numbers::pi_v<float> / 180;  // so near to the centre that it is meant linearly
+  constexpr float c_largeSweep =
+      20 * std::numbers::pi_v<float> / 180;  // so near to the centre that it is meant linearly
   if (linear > 0.1f && std::abs(swept) > c_largeSweep) linear = 1;
   linear *= linearRotationFactor_;
   const float across = (to.x - from.x) * axis.y - (to.y - from.y) * axis.x;
@@ -184,7 +190,8 @@ void KvTrackballRotationScaled::SetSizeLimits(float minimum, float maximum) {
 
 float KvTrackballRotationScaled::GetEffectiveRadius() const {
   const EMode mode = GetMode();
-  const bool fixed = mode == EMode::Tilt || mode == EMode::SlowTilt || (mode != EMode::Sphere && IsRotationConstrained());
+  const bool fixed =
+      mode == EMode::Tilt || mode == EMode::SlowTilt || (mode != EMode::Sphere && IsRotationConstrained());
   return fixed ? 1 : radius_;
 }
 
@@ -230,7 +237,9 @@ CbMatrix4Rf KvTrackballRotationWithCamera::getGlobalToTrackballRotation() const 
 
 void KvTrackballRotationWithCamera::SetCenter(const QPoint& pixel) { SetCenter(screenToTrackball(pixel)); }
 
-void KvTrackballRotationWithCamera::SetCenter(const CbVector3f& worldPoint) { SetCenter(globalToTrackball(worldPoint)); }
+void KvTrackballRotationWithCamera::SetCenter(const CbVector3f& worldPoint) {
+  SetCenter(globalToTrackball(worldPoint));
+}
 
 void KvTrackballRotationWithCamera::SetCenterToCameraLookAt() { SetCenter(getCamera().GetLookAt()); }
 
@@ -299,9 +308,10 @@ void KvTrackballRotationWithSceneObject::AddConstraintAxis(const CbVector3f& axi
     case EConstraintAxisReference::Object:
       return KvTrackballRotationWithCamera::AddConstraintAxis(object.GetWorldXform().TransformDirection(axis));
     case EConstraintAxisReference::Parent:
-      return KvTrackballRotationWithCamera::AddConstraintAxis(
-          father ? father->GetWorldXform().TransformDirection(axis) : axis);
-    case EConstraintAxisReference::World: return KvTrackballRotationWithCamera::AddConstraintAxis(axis);
+      return KvTrackballRotationWithCamera::AddConstraintAxis(father ? father->GetWorldXform().TransformDirection(axis)
+                                                                     : axis);
+    case EConstraintAxisReference::World:
+      return KvTrackballRotationWithCamera::AddConstraintAxis(axis);
   }
   throw CbException("An axis of the trackball has no such reference.");
 }

@@ -32,9 +32,12 @@ bool KvMeshOperatorNormal::HasPipelineStage(EPipelineStage stage) const {
 
 KvMeshOperator::EPartitionType KvMeshOperatorNormal::GetRequiredPartitionType() const {
   switch (mode_) {
-    case EMode::Flat: return EPartitionType::Corners;
-    case EMode::NormalSets: return EPartitionType::Groups;
-    default: return EPartitionType::None;
+    case EMode::Flat:
+      return EPartitionType::Corners;
+    case EMode::NormalSets:
+      return EPartitionType::Groups;
+    default:
+      return EPartitionType::None;
   }
 }
 

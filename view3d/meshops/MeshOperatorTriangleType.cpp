@@ -12,7 +12,8 @@ const std::vector<int32_t>* KvMeshOperatorTriangleType::findTypes() const {
 }
 
 bool KvMeshOperatorTriangleType::HasPipelineStage(EPipelineStage stage) const {
-  return findTypes() && (stage == EPipelineStage::Triangle || (splitByType_ && stage == EPipelineStage::PreparePartition));
+  return findTypes() &&
+         (stage == EPipelineStage::Triangle || (splitByType_ && stage == EPipelineStage::PreparePartition));
 }
 
 KvMeshOperator::EPartitionType KvMeshOperatorTriangleType::GetRequiredPartitionType() const {

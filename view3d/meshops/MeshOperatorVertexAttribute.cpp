@@ -39,10 +39,10 @@ void KvMeshOperatorVertexAttribute<T>::Serialize(CbStreamReadBinary& stream) {
   stream.Read<uint32_t>();
 }
 
-#define VNB_VERTEX_ATTRIBUTE_OPERATOR(T, name)                                              \
-  template <>                                                                               \
-  const CbRTTI KvMeshOperatorVertexAttribute<T>::RTTI{"KvMeshOperatorVertexAttribute<" name ">", \
-                                                      {&KvMeshOperator::RTTI},              \
+#define VNB_VERTEX_ATTRIBUTE_OPERATOR(T, name)                                                         \
+  template <>                                                                                          \
+  const CbRTTI KvMeshOperatorVertexAttribute<T>::RTTI{"KvMeshOperatorVertexAttribute<" name ">",       \
+                                                      {&KvMeshOperator::RTTI},                         \
                                                       CreateObject<KvMeshOperatorVertexAttribute<T>>}; \
   template class KvMeshOperatorVertexAttribute<T>;
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/shapes/Ray.h"
 #include "view3d/cameras/PickInfo.h"
 #include "view3d/cameras/PickMeshTriangles.h"
 #include "view3d/render/Mesh.h"
@@ -14,8 +15,6 @@ class KvMeshObject : public KvSceneObject {
  public:
   static const CbRTTI RTTI;
   const CbRTTI& GetRTTI() const override { return RTTI; }
-
-  KvMeshObject() = default;
 
   const KvMesh& GetMesh() const { return mesh_; }
 
@@ -42,13 +41,14 @@ class KvMeshObject : public KvSceneObject {
     CbVector3f normal{0, 0, 0};
   };
 
-  bool pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& list, const KvSceneObject* only,
+  bool pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& list, const KvSceneObject* restriction,
             bool ignorePickability, bool ignoreVisibility) override;
   /// Whether it is worth looking at the triangles at all.
   virtual bool pickPredicate(const KvRay& ray, const KvCamera& camera);
   virtual void pickMesh(const KvRay& ray, KvMpPickMeshTriangles::SIntersectData& data);
   virtual void fillPickInfo(KvPickInfoTriangulation& info, const KvMpPickMeshTriangles::SIntersectHit& hit,
-                            const CbVector3f& origin, const CbVector3f& direction, bool realDistance);
+                            const KvRay& ray, bool realDistance);
+  /// Distances in this list are real ones, in the world.
   virtual bool purePickIntoList(const KvRay& ray, KvPickInfoList& list);
   virtual bool isBackfaceTrianglePicked(uint32_t triangle, const KvRay& ray);
   virtual uint32_t getPickableTriangleCount() { return mesh_.GetTriangleCount(); }
@@ -59,6 +59,6 @@ class KvMeshObject : public KvSceneObject {
   /// Set by whoever changed the mesh in place: the next Init transfers the changes instead of building all anew, and
   /// Release keeps mesh and buffers until then.
   bool updatePending_ = false;
-  /// Every edge has one triangle on each side: from outside one never sees a back face.
+  /// Whether the mesh encloses a volume: from outside one never sees a back face.
   bool closed_ = false;
 };

@@ -23,7 +23,6 @@ class KvTriangulationObject : public KvDataInterface<Geometry::CTriangulation>, 
 
   KvTriangulationObject();  ///< with an empty triangulation of its own
   explicit KvTriangulationObject(std::shared_ptr<Geometry::CTriangulation> triangulation);
-  ~KvTriangulationObject() override;
 
   void Update() override;
   /// For changed vertex data under unchanged triangles. Without usages all elements count as changed.
@@ -55,18 +54,16 @@ class KvTriangulationObject : public KvDataInterface<Geometry::CTriangulation>, 
   bool HasVertexColors() const override { return hasVertexColors_; }
   void ComputeBoundingSphere() override;
   void ComputeBoundingBox() override;
-  bool PurePick(const KvRay& ray, KvPickInfoTriangulation& info) override;
   void Dump(std::ostream& stream, uint32_t depth) const override;
   void Serialize(CbStreamWriteBinary& stream) const override;
   void Serialize(CbStreamReadBinary& stream) override;
 
  protected:
-  bool purePickIntoList(const KvRay& ray, KvPickInfoList& list) override;
   uint32_t getPickableTriangleCount() override { return pickableTriangleCount_; }
-  void fillPickInfoData(KvPickInfoTriangulation& info) const;
+  void fillPickInfo(KvPickInfoTriangulation& info, const KvMpPickMeshTriangles::SIntersectHit& hit, const KvRay& ray,
+                    bool realDistance) override;
 
  private:
-  void init();
   void convert(const Geometry::CTriangulation& triangulation);
 
   Graphics::CVertexDeclarationBuilderDynamic builder_;

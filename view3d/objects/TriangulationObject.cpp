@@ -1,0 +1,236 @@
+#include "view3d/objects/TriangulationObject.h"
+
+#include <algorithm>
+#include <ostream>
+
+#include "foundation/base/StreamBinary.h"
+#include "foundation/shapes/ComputeBoundingSphere.h"
+#include "foundation/shapes/MeshAlgorithms.h"
+#include "view3d/effects/Material.h"
+#include "view3d/meshops/MeshOperatorNormal.h"
+#include "view3d/meshops/MeshOperatorTriangleType.h"
+#include "view3d/meshops/MeshOperatorVertexAttribute.h"
+
+namespace Usage = Graphics::VertexUsage;
+namespace Format = Graphics::VertexFormat;
+
+const CbRTTI KvTriangulationObject::RTTI{
+    "KvTriangulationObject", {&KvMeshObject::RTTI}, CreateObject<KvTriangulationObject>};
+
+namespace {
+
+template <class TOperators, class TFunction>
+void forEachNormalOperator(TOperators& operators, TFunction function) {
+  for (const auto& each : operators) {
+    if (auto* normal = dynamic_cast<KvMeshOperatorNormal*>(each.get())) function(*normal);
+  }
+}
+
+// Whether every part of the mesh encloses a volume, with its front faces outside.
+bool isClosed(const Geometry::CTriangulation& mesh) {
+  if (Geometry::CountOpenEdges(mesh) > 0) return false;
+  const std::vector<uint32_t> components = Geometry::FindComponents(mesh);
+  const auto positions = mesh.GetPositions();
+  std::vector<double> volumes;
+  for (size_t i = 0; i < components.size(); ++i) {
+    const auto& [a, b, c] = mesh.GetTriangles()[i];
+    if (components[i] >= volumes.size()) volumes.resize(components[i] + 1);
+    volumes[components[i]] += Dot(positions[a], Cross(positions[b], positions[c]));
+  }
+  return std::ranges::all_of(volumes, [](double volume) { return volume > 0; });
+}
+
+}  // namespace
+
+KvTriangulationObject::KvTriangulationObject() : KvTriangulationObject(std::make_shared<Geometry::CTriangulation>()) {}
+
+KvTriangulationObject::KvTriangulationObject(std::shared_ptr<Geometry::CTriangulation> triangulation)
+    : KvDataInterface(std::move(triangulation)),
+      builder_({Usage::Position, Usage::Normal, Usage::Color, Usage::Tangent, Usage::Binormal, Usage::TexCoord}) {
+  using Graphics::CVertexElement;
+  SetName("triangulation object");
+  operators_ = {
+      std::make_shared<KvMeshOperatorPosition>(CVertexElement{Usage::Position, 0, Format::Float3}),
+      std::make_shared<KvMeshOperatorNormal>(CVertexElement{Usage::Normal, 0, Format::Float3}, 0, false),
+      std::make_shared<KvMeshOperatorVertexAttribute<KvColorRGBA>>(CVertexElement{Usage::Color, 0, Format::Color},
+                                                                   Geometry::Attributes::Color),
+      std::make_shared<KvMeshOperatorTriangleType>(),
+  };
+}
+
+// --- Operators ---
+
+void KvTriangulationObject::UseMeshOperator(std::shared_ptr<KvMeshOperator> meshOperator) {
+  const auto writesSameElement = [&](const std::shared_ptr<KvMeshOperator>& other) {
+    return std::ranges::any_of(meshOperator->GetElementAccesses(), [&](const KvMeshOperator::SElementAccess& access) {
+      return access.type == KvMeshOperator::EAccessType::Write && other->IsWriting(access.element.GetUsage());
+    });
+  };
+  const auto last = std::find_if(operators_.rbegin(), operators_.rend(), writesSameElement);
+  if (last == operators_.rend()) {
+    operators_.push_back(std::move(meshOperator));
+  } else {
+    *last = std::move(meshOperator);
+  }
+}
+
+void KvTriangulationObject::RemoveMeshOperators(const Graphics::CVertexElementUsage& usage) {
+  std::erase_if(operators_, [&](const auto& each) { return each->IsWriting(usage); });
+}
+
+std::shared_ptr<KvMeshOperator> KvTriangulationObject::FindMeshOperator(
+    const Graphics::CVertexElementUsage& usage) const {
+  const auto last =
+      std::find_if(operators_.rbegin(), operators_.rend(), [&](const auto& each) { return each->IsWriting(usage); });
+  return last == operators_.rend() ? nullptr : *last;
+}
+
+std::shared_ptr<KvMeshOperator> KvTriangulationObject::FindMeshOperator(const CbRTTI& type) const {
+  const auto last = std::find_if(operators_.rbegin(), operators_.rend(),
+                                 [&](const auto& each) { return each->GetRTTI().IsKindOf(type); });
+  return last == operators_.rend() ? nullptr : *last;
+}
+
+uint32_t KvTriangulationObject::FindVertexElementFormat(const Graphics::CVertexElementUsage& usage) const {
+  const std::shared_ptr<KvMeshOperator> writer = FindMeshOperator(usage);
+  if (!writer) return 0;
+  return std::ranges::find_if(writer->GetElementAccesses(),
+                              [&](const KvMeshOperator::SElementAccess& access) {
+                                return access.type == KvMeshOperator::EAccessType::Write &&
+                                       access.element.GetUsage() == usage;
+                              })
+      ->element.format;
+}
+
+void KvTriangulationObject::SetSmoothNormalsIterations(uint32_t iterations) {
+  smoothNormalsIterations_ = iterations;
+  SetForceInit(true);
+}
+
+void KvTriangulationObject::SetFlatNormals(bool flat) {
+  flatNormals_ = flat;
+  SetForceInit(true);
+}
+
+// --- Bringing the mesh up to date ---
+
+void KvTriangulationObject::Update() {
+  updatePending_ = false;
+  KvMeshObject::Update();
+}
+
+void KvTriangulationObject::CachedUpdate(const KvMeshVertexBitArray& vertices,
+                                         const std::vector<Graphics::CVertexElementUsage>* usages) {
+  const bool isFirst = !updatePending_;
+  if (!isFirst && (!mesh_.HasDirtyVertexBits() || vertices.GetBitCount() > mesh_.GetDirtyVertexBits().GetBitCount())) {
+    return Update();
+  }
+  if (vertices.GetBitCount() <= mesh_.GetVertexCount()) mesh_.AddDirtyVertexBits(vertices, isFirst);
+  mesh_.AddVertexElementUsages(usages, isFirst);
+  updatePending_ = true;
+  KvMeshObject::Update();
+}
+
+int32_t KvTriangulationObject::Init(Graphics::CDevice& device) {
+  const auto triangulation = GetScopedAccessRead(1);
+  if (!triangulation) return 0;  // stays marked, so it is tried again for the next picture
+  convert(*triangulation);
+  GetBoundingSphere();  // drawing needs it
+  GetAttributes().GetAttributeList() = mesh_.GetAttributes().GetIDs();
+  hasVertexColors_ = mesh_.GetVertexBuffer().GetVertexDeclaration().FindUsage(Usage::Color);
+  return KvMeshObject::Init(device);
+}
+
+void KvTriangulationObject::convert(const Geometry::CTriangulation& triangulation) {
+  pickableTriangleCount_ = triangulation.GetTriangleCount();
+  forEachNormalOperator(operators_, [&](KvMeshOperatorNormal& normal) {
+    normal.SetSmoothNormalsIterations(smoothNormalsIterations_);
+    normal.SetFlatNormals(flatNormals_);
+  });
+  const auto compute = [&](Kv3DView::EMeshUpdateMode mode, bool generateDuplicateTable) {
+    KvMpTriangulationToMesh conversion;
+    conversion.SetInput(mode, triangulation, builder_, operators_, mesh_);
+    conversion.SetConnectivityCache(connectivity_);
+    if (generateDuplicateTable) conversion.SetGenerateDuplicateTable();
+    return conversion.Compute();
+  };
+  if (updatePending_ && compute(Kv3DView::EMeshUpdateMode::Update, false)) return;
+  // What is on the device fits no other mesh. With an update pending more will follow, so the next ones can be quick.
+  buffers_.ReleaseAll();
+  compute(Kv3DView::EMeshUpdateMode::FullBuild, updatePending_);
+  mesh_.GetAttributes().UpdateTriangleMap(GetMaterial(eOS_Normal).GetDefaultAttribute(), mesh_.GetTriangleCount());
+  closed_ = isClosed(triangulation);
+}
+
+void KvTriangulationObject::ComputeBoundingBox() {
+  if (const auto triangulation = GetScopedAccessRead(1)) setBoundingBox(Geometry::ComputeBoundingBox(*triangulation));
+}
+
+void KvTriangulationObject::ComputeBoundingSphere() {
+  if (const auto triangulation = GetScopedAccessRead(1)) {
+    setBoundingSphere(Geometry::ComputeBoundingSphere(triangulation->GetPositions()));
+  }
+}
+
+// --- Picking ---
+
+// Mesh triangle i is triangle i of the triangulation.
+void KvTriangulationObject::fillPickInfo(KvPickInfoTriangulation& info, const KvMpPickMeshTriangles::SIntersectHit& hit,
+                                         const KvRay& ray, bool realDistance) {
+  KvMeshObject::fillPickInfo(info, hit, ray, realDistance);
+  info.SetTriangle(hit.triangle);
+}
+
+// --- Stored form ---
+
+void KvTriangulationObject::Dump(std::ostream& stream, uint32_t depth) const {
+  KvMeshObject::Dump(stream, depth);
+  const auto triangulation = GetScopedAccessRead(3);
+  if (!triangulation) throw CbException("The object has no triangulation.");
+  const std::string indent = getIndent(depth);
+  stream << indent << "    Triangulation:\t" << static_cast<const void*>(triangulation.get()) << '\n'
+         << indent << "    #Triangles:   \t" << triangulation->GetTriangleCount() << '\n'
+         << indent << "    #Vertices:    \t" << triangulation->GetVertexCount() << '\n';
+}
+
+void KvTriangulationObject::Serialize(CbStreamWriteBinary& stream) const {
+  const auto shared = GetScopedAccessRead(1);
+  if (!shared) throw CbException("The object has no triangulation.");
+  Geometry::CTriangulation triangulation = *shared;
+  for (const auto& attribute : shared->GetAttributes()) {
+    triangulation.SetStored(attribute.domain, attribute.name, true);
+  }
+  stream.WriteVersion(1);
+  KvSceneObject::Serialize(stream);
+  stream.Write(GetName());
+  stream.Write(QString("CTriangulation"));
+  stream.Write(triangulation);
+  stream.Write(static_cast<uint32_t>(operators_.size()));
+  for (const auto& each : operators_) {
+    stream.Write(QString(each->GetRTTI().name));
+    each->Serialize(stream);
+  }
+  stream.Write(smoothNormalsIterations_);
+  stream.Write(flatNormals_);
+}
+
+void KvTriangulationObject::Serialize(CbStreamReadBinary& stream) {
+  stream.ReadAndCompareVersion(1);
+  KvSceneObject::Serialize(stream);
+  SetName(stream.Read<QString>());
+  stream.Read<QString>();  // the kind of data: there is only one
+  SetData(std::make_shared<Geometry::CTriangulation>(stream.Read<Geometry::CTriangulation>()));
+  OperatorList operators;
+  const auto count = stream.Read<uint32_t>();
+  for (uint32_t i = 0; i < count; ++i) {
+    const CbRTTI* type = CbRTTI::Find(stream.Read<QString>().toStdString());
+    if (!type || !type->create || !type->IsKindOf(KvMeshOperator::RTTI)) {
+      throw CbException("A stored object has an unknown mesh operator.");
+    }
+    operators.emplace_back(dynamic_cast<KvMeshOperator*>(type->create().release()))->Serialize(stream);
+  }
+  operators_ = std::move(operators);
+  smoothNormalsIterations_ = stream.Read<uint32_t>();
+  flatNormals_ = stream.Read<bool>();
+  Update();
+}
