@@ -36,7 +36,7 @@ TEST(PdfTextBox, BreaksLines) {
     SCOPED_TRACE(name);
     auto box = MakeBox(width);
     ASSERT_TRUE(CPDF3DHelper::LayoutTextBox(box, text));
-    EXPECT_EQ(GetLines(box), std::vector{lines});
+    EXPECT_EQ(GetLines(box), std::vector<std::vector<QString>>{lines});
   }
   auto narrow = MakeBox(5);
   EXPECT_FALSE(CPDF3DHelper::LayoutTextBox(narrow, "W"));
