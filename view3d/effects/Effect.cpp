@@ -53,10 +53,14 @@ void KvEffect::reset() {
 
 bool KvEffect::load() {
   switch (source_) {
-    case ESource::Text: return effect_->LoadText(text_.toStdString());
-    case ESource::Resource: return effect_->Load(resource_);
-    case ESource::File: return effect_->LoadFile(text_);
-    case ESource::None: break;
+    case ESource::Text:
+      return effect_->LoadText(text_.toStdString());
+    case ESource::Resource:
+      return effect_->Load(resource_);
+    case ESource::File:
+      return effect_->LoadFile(text_);
+    case ESource::None:
+      break;
   }
   return false;
 }
@@ -76,9 +80,7 @@ int32_t KvEffect::Release() {
 
 bool KvEffect::GetForceInit() const { return KvShader::GetForceInit() || !effect_ || !effect_->IsValid(); }
 
-bool KvEffect::prepare(Graphics::CDevice& device) {
-  return GetSceneGraph() && (!GetForceInit() || Init(device) == 0);
-}
+bool KvEffect::prepare(Graphics::CDevice& device) { return GetSceneGraph() && (!GetForceInit() || Init(device) == 0); }
 
 void KvEffect::SetTechnique(std::string_view name) {
   if (effect_) effect_->SetTechnique(name);
@@ -120,11 +122,15 @@ void KvEffect::setClippingConstants(Graphics::CDevice& device, KvSceneObject& ob
   setConstants(device, "cbClippingPlanes", record);
 }
 
-void KvEffect::setConstants(Graphics::CDevice& device, std::string_view block, std::type_index type, const void* record,
-                            size_t size) {
+std::shared_ptr<Graphics::CBuffer> KvEffect::fillSharedBuffer(Graphics::CDevice& device, std::type_index type,
+                                                              const void* record, size_t size) {
   const std::shared_ptr<Graphics::CBuffer> buffer =
       GetSceneGraph()->GetConstantBufferManager().GetBuffer(device, type, static_cast<uint32_t>(size));
   FillConstantBuffer(device, *buffer, record, size);
+  return buffer;
+}
+
+void KvEffect::bindConstants(std::string_view block, const std::shared_ptr<Graphics::CBuffer>& buffer) {
   effect_->SetConstantBuffer(block, buffer);
 }
 

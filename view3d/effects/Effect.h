@@ -60,7 +60,11 @@ class KvEffect : public KvShader {
   /// Puts the record into the scene's shared buffer of its type and binds that to the block.
   template <class TRecord>
   void setConstants(Graphics::CDevice& device, std::string_view block, const TRecord& record) {
-    setConstants(device, block, typeid(TRecord), &record, sizeof record);
+    bindConstants(block, fillSharedBuffer(device, record));
+  }
+  template <class TRecord>
+  std::shared_ptr<Graphics::CBuffer> fillSharedBuffer(Graphics::CDevice& device, const TRecord& record) {
+    return fillSharedBuffer(device, typeid(TRecord), &record, sizeof record);
   }
   /// Whether effects without techniques for the passes of transparent objects may draw now.
   bool isPlainDrawing() const;
@@ -74,8 +78,9 @@ class KvEffect : public KvShader {
 
   void setSource(ESource source, uint32_t resource, const QString& text);
   bool load();
-  void setConstants(Graphics::CDevice& device, std::string_view block, std::type_index type, const void* record,
-                    size_t size);
+  std::shared_ptr<Graphics::CBuffer> fillSharedBuffer(Graphics::CDevice& device, std::type_index type,
+                                                      const void* record, size_t size);
+  void bindConstants(std::string_view block, const std::shared_ptr<Graphics::CBuffer>& buffer);
 
   std::shared_ptr<Graphics::CEffect> effect_;
   bool hasFailed_ = false;  // and would fail again

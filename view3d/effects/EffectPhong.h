@@ -30,4 +30,7 @@ class KvEffectPhong : public KvEffect {
   /// reads. False when the object is not to be drawn in the pass in progress.
   virtual bool setTransparencyConstants(Graphics::CDevice& device, const KvShaderProperty* property,
                                         std::string& technique);
+
+ private:
+  static void hideBackFaces(Graphics::CDevice& device, const KvSceneObject& object, const KvShaderProperty* property);
 };

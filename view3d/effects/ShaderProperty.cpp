@@ -5,10 +5,8 @@
 const CbRTTI KvShaderProperty::RTTI{"KvShaderProperty"};
 const CbRTTI KvPropertyPhong::RTTI{
     "KvPropertyPhong", {&KvShaderProperty::RTTI}, CreateObject<KvPropertyPhong>, CloneObject<KvPropertyPhong>};
-const CbRTTI KvPropertyMetallic::RTTI{"KvPropertyMetallic",
-                                      {&KvShaderProperty::RTTI},
-                                      CreateObject<KvPropertyMetallic>,
-                                      CloneObject<KvPropertyMetallic>};
+const CbRTTI KvPropertyMetallic::RTTI{
+    "KvPropertyMetallic", {&KvShaderProperty::RTTI}, CreateObject<KvPropertyMetallic>, CloneObject<KvPropertyMetallic>};
 
 void KvShaderProperty::SetOpacity(float opacity) { opacity_ = opacity > 0 ? std::min(opacity, 1.0f) : 0.0f; }
 
