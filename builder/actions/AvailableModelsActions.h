@@ -14,12 +14,10 @@ struct CSetFilterOfAvailableModelsAction {
 
 /// Enter was pressed in the filter, or a barcode scanned: in barcode mode the models of that id are added.
 struct CConfirmFilterOfAvailableModelsAction {
-  QString Describe() const;
   void Execute(CVNBState&) const;
 };
 
 struct CRefreshAvailableModelsAction {
-  QString Describe() const;
   void Execute(CVNBState&) const;
 };
 

@@ -5,6 +5,7 @@
 
 #include "builder/framework/PropletData.h"
 
+class CPlatform;
 class CVNBState;
 
 /// What became of a file action that was executed at once. Copies of an action share it, so the caller reads it from
@@ -14,6 +15,9 @@ struct SPlatformResult {
   QString message;
   QUuid platform;  ///< the new or loaded one
 };
+
+/// Tells the operator about baseplates and reference blocks that the platform lacks because their files are missing.
+void ReportMissingFiles(const CPlatform&);
 
 /// An empty lot number keeps the material's own.
 struct CNewPlatformAction {

@@ -30,7 +30,6 @@ struct CSetPreferencesAction {
 
   std::shared_ptr<const CPreferences> preferences;
 
-  QString Describe() const;
   void Execute(CVNBState&) const;
 };
 
@@ -40,13 +39,11 @@ struct CSetRegistryAction {
 
   std::shared_ptr<const CRegistry> registry;
 
-  QString Describe() const;
   void Execute(CVNBState&) const;
 };
 
 /// Forgets where the data directory is and starts the program again, which then asks for it.
 struct CResetDataPathAction {
-  QString Describe() const;
   void Execute(CVNBState&) const;
 };
 
@@ -59,6 +56,5 @@ struct CSetPlatformCounterAction {
 
 /// Reads the counter from its file.
 struct CRefreshPlatformCounterAction {
-  QString Describe() const;
   void Execute(CVNBState&) const;
 };

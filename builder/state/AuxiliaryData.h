@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QUuid>
 #include "builder/framework/StateMap.h"
 
 /// What the program notes about an open platform and never stores.

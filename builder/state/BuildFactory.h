@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QUuid>
 #include <map>
 #include <set>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QDateTime>
-#include <chrono>
+#include <QUuid>
 #include <vector>
 
 #include "builder/framework/StateClass.h"
@@ -23,7 +23,7 @@ class CBuildTask : public CStateClass {
   CStateAtom<EBuildTaskState> State{this, EBuildTaskState::Created};
   CStateAtom<float> FillLevel{this, 0.f};                        ///< 0 to 1
   CStateAtom<std::vector<CAvailableModels::SItem>> Items{this};  ///< found, but not yet on the platform
-  CStateAtom<std::chrono::milliseconds> Duration{this};          ///< for how long it was running
+  CStateAtom<int64_t> Duration{this, 0};                         ///< how long it was running, in milliseconds
   CStateAtom<QDateTime> LastCheckTimeStamp{this};
   CStateAtom<QDateTime> LastUpdateTimeStamp{this};
   CStateAtom<CStateHash> LastUpdatePlatformHash{this};

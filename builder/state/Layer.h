@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QUuid>
 #include <array>
 #include <set>
 
@@ -23,7 +24,8 @@ class CLayer : public CStateClass {
   CStateProplets<CLayerPropertiesSchema> Properties{this};
   CStateMesh InitialBaseplateTriangulation{this};  ///< as loaded from the baseplate file
   CDerivedMesh BaseplateTriangulation{this};
-  CDerivedMesh CroppedBaseplateTriangulation{this};  ///< the baseplate cut down around the models; empty: not cropped
+  /// The baseplate cut down around the models; empty when it is not. To be set with `Adopt`.
+  CDerivedMesh CroppedBaseplateTriangulation{this};
   CDerivedMesh LabelTriangulation{this};
   CDerivedMesh ReferenceBlockTriangulation{this};
   CDerivedMesh ColumnShaftsTriangulation{this};  ///< of the columns between this layer and the one below
@@ -48,8 +50,7 @@ class CLayer : public CStateClass {
   CCollisionGeometry& GetCollisionGeometryCache() const { return collisionGeometry_; }
 
   void Write(CbStreamWriteBinary&) const;
-  /// @return false for an old record, which lacks some of the computed meshes
-  bool Read(CbStreamReadBinary&);
+  void Read(CbStreamReadBinary&);
 
  private:
   mutable CCollisionGeometry collisionGeometry_;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QUuid>
 #include <memory>
 #include <set>
 #include <vector>
@@ -64,8 +65,7 @@ class CModel : public CStateClass {
   bool LoadTriangulation(QString& message);
 
   void Write(CbStreamWriteBinary&) const;
-  /// @return false for an old record, which lacks the computed supports
-  bool Read(CbStreamReadBinary&);
+  void Read(CbStreamReadBinary&);
 
  private:
   using CMeshPose = std::pair<CStateHash, CStateHash>;

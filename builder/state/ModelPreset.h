@@ -1,6 +1,7 @@
 #pragma once
 
 #include "builder/framework/StateProplets.h"
+#include "builder/framework/Validation.h"
 #include "builder/schemas/ModelPropertiesSchema.h"
 
 class CbStreamReadBinary;

@@ -42,11 +42,12 @@ class CFileTitleMatcher {
 
   /// @param values gets "id" and "side" in any case, and whatever else the pattern names
   /// @return false when the title does not match or the pattern is invalid
-  bool Match(const QString& title, std::map<QString, QString>& values) const;
+  bool Match(const QString& title, std::map<QString, QString>& values);
 
  private:
-  QString NormaliseSide(const QString& side) const;
+  QString Normalise(const QString& side);
 
-  bool valid_;
+  bool isValid_;
   vns::CPlaceholderPattern pattern_, idAndSide_, sides_;
+  std::map<QString, QString> normalised_;  // by what the titles say
 };

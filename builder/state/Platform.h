@@ -1,7 +1,9 @@
 #pragma once
 
 #include <QStringList>
+#include <QUuid>
 
+#include "builder/framework/Validation.h"
 #include "builder/state/GUI.h"
 #include "builder/state/Layer.h"
 #include "builder/state/Material.h"
@@ -58,6 +60,11 @@ class CPlatform : public CStateClass {
   /// Loads a model file. The new model is selected and stands on the temporary layer.
   SModelResult AddModel(const QString& externalId, EModelSide, const QString& name, const QString& filePath,
                         const QString& presetName);
+  /// The same in steps, so that many files can be loaded side by side: a model with the preset's properties, or null
+  /// with the reason; then its mesh, see CModel; then it comes onto the platform.
+  std::unique_ptr<CModel> MakeModel(const QString& externalId, EModelSide, const QString& name, const QString& filePath,
+                                    const QString& presetName, QString& message) const;
+  CModel& AddModel(std::unique_ptr<CModel>);
   /// The clone is selected, stands on the temporary layer and has no links.
   SModelResult CloneModel(const QUuid&);
   void RemoveModel(const QUuid&);
@@ -120,11 +127,11 @@ class CPlatform : public CStateClass {
 
  private:
   CStateHash GetDocumentHash() const;
+  CStateHash HashModelsBelow(size_t layerIndex) const;
   void RenumberLayers();
   void RepairReferences();
   void UpgradeModelPlacement();
 
   CStateHash savedHash_;
-  bool derivedAsStored_ = false;  ///< just read from a document that holds all computed meshes
   mutable std::shared_ptr<const Geometry::CTriangulation> collisionGeometry_;
 };

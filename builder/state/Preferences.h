@@ -1,7 +1,9 @@
 #pragma once
 
 #include <QStringList>
+#include <QUuid>
 
+#include "builder/framework/Validation.h"
 #include "builder/schemas/ColorSettingsSchema.h"
 #include "builder/schemas/ERPLinkSettingsSchema.h"
 #include "builder/schemas/FileAndDirectorySettingsSchema.h"

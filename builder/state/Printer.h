@@ -1,5 +1,6 @@
 #pragma once
 
+#include "builder/framework/Validation.h"
 #include "builder/geometry/BuildVolume.h"
 #include "builder/schemas/LayerPropertiesSchema.h"
 #include "builder/schemas/PrinterPropertiesSchema.h"
@@ -35,6 +36,7 @@ class CPrinter : public CStateClass {
   bool SetDefaultMaterial(const QString&);
 
   Geometry::SBuildVolume GetBuildVolume() const;
+  QString GetReferenceBlockFilePath() const;
   /// Loads the file that the reference-block properties name; an empty mesh when they name none.
   /// @return false when the file cannot be loaded; `mesh` is then empty
   bool LoadReferenceBlock(Geometry::CTriangulation& mesh) const;

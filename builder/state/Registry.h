@@ -1,6 +1,7 @@
 #pragma once
 
 #include "builder/framework/StateProplets.h"
+#include "builder/framework/Validation.h"
 #include "builder/schemas/LocalSettingsSchema.h"
 
 /// What belongs to this user on this computer: where the data directory is, and the local settings.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QUuid>
 #include <set>
 
 #include "builder/framework/StateClass.h"

@@ -36,14 +36,28 @@ class CDerivedMesh : public CStateMesh {
   CDerivedMesh& operator=(Geometry::CTriangulation mesh) {
     CStateMesh::operator=(std::move(mesh));
     inputs_.reset();
+    isAdopted_ = false;
     return *this;
   }
   void Clear() { *this = Geometry::CTriangulation(); }
 
-  const std::optional<CStateHash>& GetInputs() const { return inputs_; }
-  /// Declares the mesh to be what these inputs give.
-  void SetInputs(const CStateHash& inputs) { inputs_ = inputs; }
+  void SetComputed(Geometry::CTriangulation mesh, const CStateHash& inputs) {
+    *this = std::move(mesh);
+    inputs_ = inputs;
+  }
+  /// Takes a mesh that fits the inputs as they stand now: one that was stored with them, or made by hand.
+  void Adopt(Geometry::CTriangulation mesh) {
+    *this = std::move(mesh);
+    isAdopted_ = true;
+  }
+  /// An adopted mesh fits the first inputs that it is asked about.
+  bool IsComputedFrom(const CStateHash& inputs) {
+    if (isAdopted_) inputs_ = inputs;
+    isAdopted_ = false;
+    return inputs_ == inputs;
+  }
 
  private:
   std::optional<CStateHash> inputs_;
+  bool isAdopted_ = false;
 };

@@ -15,7 +15,7 @@ class CSystemVariables : public CStateClass {
   bool SetPlatformCounter(unsigned);
   /// Takes over the file's number; 0 when it cannot be read.
   void ReadPlatformCounter(const QString& path);
-  /// @return false when it cannot be written; the validation then says so
+  /// @return false when it cannot be written; the validation says so, too
   bool WritePlatformCounter(const QString& path);
 };
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QUuid>
 #include "builder/state/AuxiliaryData.h"
 #include "builder/state/AvailableModels.h"
 #include "builder/state/BuildFactory.h"
@@ -42,15 +43,13 @@ class CVNBState : public CStateClass {
   void ClosePlatform(const QUuid&);
 
   /// Writes what is printed as STL; baseplates, columns, labels and supports go into a file of their own when
-  /// `separatePath` is not empty. Replaces the files only when all is written.
+  /// `separatePath` is not empty. A file is replaced only by a complete one.
   bool ExportPlatformFiles(const QUuid&, const QString& platformPath, const QString& separatePath);
-  /// Move the source files of a platform's models to a folder, or write the models there as they are placed, where
-  /// their model directories allow it. No file that was there before a move, or that came there in the same export, is
-  /// ever replaced: a second "a.stl" becomes "a-2.stl".
-  /// @param written the files that came to the folder in this export
+  /// Move the source files of the printed models to a folder, or write the models there as they are placed: both where
+  /// the model directory allows it. A designer's file is never replaced: a second "a.stl" becomes "a-2.stl".
   /// @return false when any model failed; the others are done all the same
-  bool MoveProcessedModelFiles(const QUuid&, const QString& folder, std::set<QString>& written);
-  bool ReExportProcessedModelFiles(const QUuid&, const QString& folder, std::set<QString>& written);
+  bool MoveProcessedModelFiles(const QUuid&, const QString& folder) const;
+  bool ReExportProcessedModelFiles(const QUuid&, const QString& folder) const;
 
   /// Lists the model directories anew, for the active platform.
   void RefreshAvailableModels(bool resetFilter);
@@ -63,6 +62,7 @@ class CVNBState : public CStateClass {
   bool StoreRegistry();
 
  private:
-  CPlatform& AddNewPlatform();
-  void RemovePlatform(const QUuid&);
+  QUuid OpenPlatform(std::unique_ptr<CPlatform>);
+  std::vector<const CModel*> GetProcessedModels(const CPlatform&,
+                                                const CStateAtom<bool> CModelDirectory::*isAllowed) const;
 };

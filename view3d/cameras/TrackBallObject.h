@@ -54,11 +54,9 @@ class KvTrackBallObject : public KvSceneObject {
     ERenderMode mode;
   };
 
-  bool isDrawn(const SEntry& entry) const;
-
   KvTrackBall trackBall_;
   std::vector<SEntry> trackBalls_{{&trackBall_, ERenderMode::WhileRotating}};
-  const SEntry* drawn_ = nullptr;  // while Draw runs
+  const SEntry* drawn_ = nullptr;
   std::unique_ptr<KvEffectSimple> effect_;
   std::shared_ptr<Graphics::CBuffer> vertices_;
 };

@@ -25,6 +25,10 @@ class KvMaterial : public KvObserver {
   using ShaderMap = std::map<uint32_t, KvShader*>;
   using PropertyMap = std::map<uint32_t, std::shared_ptr<KvShaderProperty>>;
 
+  KvMaterial() = default;
+  KvMaterial(const KvMaterial& other);
+  KvMaterial& operator=(const KvMaterial& other);
+
   /// Null removes the attribute's own one.
   void SetShader(uint32_t attribute, KvShader* shader);
   void SetProperty(uint32_t attribute, std::shared_ptr<KvShaderProperty> property);
@@ -52,7 +56,7 @@ class KvMaterial : public KvObserver {
   void removeAllShaders();
 
  private:
-  void stopObservingUnused(KvShader* shader);
+  bool isUsed(const KvShader* shader) const;
 
   ShaderMap shaders_;
   PropertyMap properties_;

@@ -11,7 +11,6 @@
 #include "foundation/graphics/Exception.h"
 #include "foundation/shapes/Ray.h"
 #include "view3d/cameras/CameraObject.h"
-#include "view3d/effects/Constants.h"
 #include "view3d/cameras/PickInfo.h"
 #include "view3d/effects/Material.h"
 #include "view3d/effects/ShaderProperty.h"
@@ -41,6 +40,13 @@ bool IsHiding(const KvPickInfo& hit) {
 }
 
 }  // namespace
+
+CbVector4f Kv3DView::RGBAToVector4(KvColorRGBA color) {
+  const auto [red, green, blue, alpha] = color.GetFloats();
+  return {red, green, blue, alpha};
+}
+
+CbVector3f Kv3DView::RGBToVector3(KvColorRGBA color) { return RGBAToVector4(color).GetXYZ(); }
 
 SSceneList& SceneList() {
   static SSceneList list;

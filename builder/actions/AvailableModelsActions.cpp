@@ -1,0 +1,45 @@
+#include "builder/actions/AvailableModelsActions.h"
+
+#include "builder/actions/AddModelsAction.h"
+#include "builder/actions/Describe.h"
+#include "builder/state/VNBStateManager.h"
+
+QString CSetFilterOfAvailableModelsAction::Describe() const { return Text("filter='%s'", filter); }
+
+void CSetFilterOfAvailableModelsAction::Execute(CVNBState& state) const {
+  state.AvailableModels.SetFilter(filter);
+  state.AvailableModels.ClearConfirmedFilter();
+  state.RefreshAvailableModels(false);
+}
+
+void CConfirmFilterOfAvailableModelsAction::Execute(CVNBState& state) const {
+  state.AvailableModels.ConfirmFilter();
+  state.RefreshAvailableModels(false);
+  if (!state.Preferences.EnableBarcodeMode) return;
+
+  CAddModelsAction::SGroup group;
+  group.link = state.MainGUI.Settings->Get(VNB::MainGUISettings::AvailableModels::LinkModels);
+  for (const CAvailableModels::SItem& item : state.AvailableModels.Items.Get()) {
+    const bool isWanted = item.ID.compare(state.AvailableModels.ConfirmedFilter, Qt::CaseInsensitive) == 0;
+    if (isWanted && !item.IsMoreMarker) group.models.push_back(CAddModelsAction::SModel::From(item));
+  }
+  if (group.models.empty()) return;
+  using EPlacement = CAddModelsAction::EPlacement;
+  State().Dispatch(CAddModelsAction{
+      state.ActivePlatformUUID,
+      {group},
+      state.Preferences.PlaceModelsOntoPlatform ? EPlacement::OntoOrNextToPlatform : EPlacement::NextToPlatform});
+}
+
+void CRefreshAvailableModelsAction::Execute(CVNBState& state) const { state.RefreshAvailableModels(false); }
+
+QString CSelectAvailableModelsAction::Describe() const {
+  QString text = Text("mode='%s'", select ? "Select" : "Deselect");
+  for (const QString& path : filePaths) text += Text(" [filePath='%s']", path);
+  return text;
+}
+
+void CSelectAvailableModelsAction::Execute(CVNBState& state) const {
+  for (const QString& path : filePaths) state.AvailableModels.SelectItem(path, select);
+  if (CPlatform* platform = state.GetActivePlatform()) platform->SelectAllModels(false);
+}

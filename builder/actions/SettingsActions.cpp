@@ -1,0 +1,62 @@
+#include "builder/actions/SettingsActions.h"
+
+#include "builder/actions/Describe.h"
+#include "builder/state/DataDirectory.h"
+#include "builder/state/VNBState.h"
+#include "foundation/base/Help.h"
+
+namespace {
+
+void StoreRegistry(CVNBState& state) {
+  if (!state.StoreRegistry()) ShowError("The local settings could not be saved.");
+}
+
+}  // namespace
+
+QString CSetLocalSettingsAction::Describe() const { return DescribeValues(settings).trimmed(); }
+
+void CSetLocalSettingsAction::Execute(CVNBState& state) const {
+  state.Registry.LocalSettings.SetValues(settings);
+  StoreRegistry(state);
+}
+
+QString CSetMainGUISettingsAction::Describe() const { return DescribeValues(settings).trimmed(); }
+
+void CSetMainGUISettingsAction::Execute(CVNBState& state) const { state.MainGUI.Settings.SetValues(settings); }
+
+CSetPreferencesAction::CSetPreferencesAction(const CPreferences& edited) : preferences(Clone(edited)) {}
+
+void CSetPreferencesAction::Execute(CVNBState& state) const {
+  state.Preferences = *preferences;
+  const QString path = GetDefaultPreferencesFilePath(state.Registry.DataPath);
+  if (!state.SavePreferences(path)) ShowError(Text("The preferences could not be saved to:\n\n%s", path));
+  state.RefreshAvailableModels(false);
+}
+
+CSetRegistryAction::CSetRegistryAction(const CRegistry& edited) : registry(Clone(edited)) {}
+
+void CSetRegistryAction::Execute(CVNBState& state) const {
+  if (registry->ComputeHash() == state.Registry.ComputeHash()) return;
+  state.Registry = *registry;
+  StoreRegistry(state);
+}
+
+void CResetDataPathAction::Execute(CVNBState& state) const {
+  state.Registry.DataPath = QString();
+  StoreRegistry(state);
+  RestartProgram();
+}
+
+QString CSetPlatformCounterAction::Describe() const { return Text("counter='%d'", counter); }
+
+void CSetPlatformCounterAction::Execute(CVNBState& state) const {
+  const QString path = GetPlatformCounterFilePath(state.Registry.DataPath);
+  state.SystemVariables.SetPlatformCounter(counter);
+  if (!state.SystemVariables.WritePlatformCounter(path)) {
+    ShowError(Text("The platform counter could not be saved to:\n\n%s", path));
+  }
+}
+
+void CRefreshPlatformCounterAction::Execute(CVNBState& state) const {
+  state.SystemVariables.ReadPlatformCounter(GetPlatformCounterFilePath(state.Registry.DataPath));
+}

@@ -1,0 +1,89 @@
+#include "builder/state/BuildFactory.h"
+
+#include "builder/framework/Text.h"
+#include "builder/state/NamedElements.h"
+
+namespace {
+
+void SetChoice(CStateAtom<std::map<QString, QString>>& choices, const QString& buildTemplate, const QString& choice) {
+  if (choice.isEmpty()) {
+    choices.Modify().erase(buildTemplate);
+  } else {
+    choices.Modify()[buildTemplate] = choice;
+  }
+}
+
+}  // namespace
+
+QString GetBuildTaskStateText(EBuildTaskState state) {
+  switch (state) {
+    case EBuildTaskState::Created:
+      return "Created";
+    case EBuildTaskState::Paused:
+      return "Paused";
+    case EBuildTaskState::Running:
+      return "Running";
+    case EBuildTaskState::Idle:
+      return "Idle";
+  }
+  return "Invalid";
+}
+
+QString GetBuildFactoryStateText(EBuildFactoryState state) {
+  switch (state) {
+    case EBuildFactoryState::Halted:
+      return "Halted";
+    case EBuildFactoryState::Executing:
+      return "Executing";
+  }
+  return "Invalid";
+}
+
+const CBuildTask* CBuildFactory::FindBuildTask(const QString& buildTemplate) const {
+  return BuildTasks.Find(&CBuildTask::BuildTemplate, buildTemplate);
+}
+CBuildTask* CBuildFactory::FindBuildTask(const QString& buildTemplate) {
+  return BuildTasks.Find(&CBuildTask::BuildTemplate, buildTemplate);
+}
+const CBuildTask* CBuildFactory::FindBuildTaskOfPlatform(const QUuid& platform) const {
+  return BuildTasks.Find(&CBuildTask::PlatformUUID, platform);
+}
+CBuildTask* CBuildFactory::FindBuildTaskOfPlatform(const QUuid& platform) {
+  return BuildTasks.Find(&CBuildTask::PlatformUUID, platform);
+}
+
+void CBuildFactory::RemoveBuildTask(const QUuid& task) { RemoveFirst(BuildTasks, &CBuildTask::UUID, task); }
+
+void CBuildFactory::SetTemplateSelected(const QString& buildTemplate, bool select) {
+  if (select) {
+    SelectedBuildTemplates.Modify().insert(buildTemplate);
+  } else {
+    SelectedBuildTemplates.Modify().erase(buildTemplate);
+  }
+}
+
+void CBuildFactory::SetTemplatePrinter(const QString& buildTemplate, const QString& printer) {
+  SetChoice(BuildTemplatePrinters, buildTemplate, printer);
+}
+
+void CBuildFactory::SetTemplateMaterial(const QString& buildTemplate, const QString& material) {
+  SetChoice(BuildTemplateMaterials, buildTemplate, material);
+}
+
+QString CBuildFactory::GetStatusText() const {
+  if (State == EBuildFactoryState::Halted) return "Execution on hold due to recent user interaction.";
+  unsigned running = 0, paused = 0;
+  for (const CBuildTask& task : BuildTasks) {
+    running += task.State == EBuildTaskState::Running || task.State == EBuildTaskState::Idle;
+    paused += task.State == EBuildTaskState::Paused;
+  }
+  if (running + paused == 0) return "Ready, but no build task is active.";
+
+  QString text = GetBuildFactoryStateText(State);
+  const auto append = [&](unsigned count, const char* what) {
+    if (count > 0) text += Text(", %u build %s %s", count, count == 1 ? "task is" : "tasks are", what);
+  };
+  append(running, "running");
+  append(paused, "paused");
+  return text + ".";
+}

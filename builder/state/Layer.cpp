@@ -1,0 +1,91 @@
+#include "builder/state/Layer.h"
+
+#include "builder/geometry/ModelFile.h"
+#include "builder/schemas/FileReferences.h"
+#include "builder/state/Records.h"
+#include "foundation/shapes/MeshAlgorithms.h"
+
+namespace Keys = VNB::LayerProperties::Baseplate;
+
+void CLayer::AddModelUUID(const QUuid& model) {
+  if (!ModelUUIDs->contains(model)) ModelUUIDs.Modify().insert(model);
+}
+
+void CLayer::RemoveModelUUID(const QUuid& model) {
+  if (ModelUUIDs->contains(model)) ModelUUIDs.Modify().erase(model);
+}
+
+bool CLayer::SetProperties(const vns::KvPropletData& properties) {
+  Properties.SetValues(properties);
+  const bool concernsFile = properties.HasValue(Keys::Type) || properties.HasValue(Keys::File);
+  return !concernsFile || ReloadBaseplate();
+}
+
+bool CLayer::ReloadBaseplate() {
+  InitialBaseplateTriangulation.Clear();
+  BaseplateTriangulation.Clear();
+  CroppedBaseplateTriangulation.Clear();
+  if (Properties->Get(Keys::Type) != Keys::TypeOptions::File) return true;
+
+  Geometry::CTriangulation mesh;
+  const QString path = ResolveBaseplateFilePath(Properties->Get(Keys::File));
+  if (!LoadModelFileDefault(path, mesh).success) return false;
+  InitialBaseplateTriangulation = std::move(mesh);
+  return true;
+}
+
+KvBoundingBox3D CLayer::GetReferenceBlockBoundingBox() const {
+  return referenceBlockBox_.Get(ReferenceBlockTriangulation.ComputeHash(),
+                                [&] { return Geometry::ComputeBoundingBox(*ReferenceBlockTriangulation); });
+}
+
+float CLayer::GetVolume() const {
+  const CDerivedMesh* const meshes[] = {&BaseplateTriangulation, &LabelTriangulation, &ReferenceBlockTriangulation,
+                                        &ColumnShaftsTriangulation, &ColumnArchesTriangulation};
+  CStateHash hash;
+  for (const CDerivedMesh* mesh : meshes) hash.Combine(mesh->ComputeHash());
+  return volume_.Get(hash, [&] {
+    float volume = 0;
+    for (const CDerivedMesh* mesh : meshes) volume += mesh->ComputeVolume();
+    return volume;
+  });
+}
+
+void CLayer::Write(CbStreamWriteBinary& stream) const {
+  stream.WriteVersion(2);
+  stream.Write(UUID.Get());
+  stream.Write(Name.Get());
+  stream.Write(Properties.Get());
+  stream.Write(*InitialBaseplateTriangulation);
+  stream.Write(*BaseplateTriangulation);
+  stream.Write(*CroppedBaseplateTriangulation);
+  stream.Write(*LabelTriangulation);
+  stream.Write(*ReferenceBlockTriangulation);
+  stream.Write(*ColumnShaftsTriangulation);
+  stream.Write(*ColumnArchesTriangulation);
+  stream.Write(ModelUUIDs.Get());
+}
+
+void CLayer::Read(CbStreamReadBinary& stream) {
+  using Geometry::CTriangulation;
+  const uint32_t version = stream.ReadAndCompareVersion(2);
+  UUID = stream.Read<QUuid>();
+  Name = stream.Read<QString>();
+  ReadProperties(stream, Properties);
+
+  auto initialBaseplate = stream.Read<CTriangulation>();
+  if (version >= 2) BaseplateTriangulation.Adopt(stream.Read<CTriangulation>());
+  auto croppedBaseplate = version >= 1 ? stream.Read<CTriangulation>() : CTriangulation();
+  if (version >= 2) {
+    LabelTriangulation.Adopt(stream.Read<CTriangulation>());
+    ReferenceBlockTriangulation.Adopt(stream.Read<CTriangulation>());
+    ColumnShaftsTriangulation.Adopt(stream.Read<CTriangulation>());
+    ColumnArchesTriangulation.Adopt(stream.Read<CTriangulation>());
+  } else {
+    Geometry::IdentifyNormalSets(initialBaseplate);
+    Geometry::IdentifyNormalSets(croppedBaseplate);
+  }
+  InitialBaseplateTriangulation = std::move(initialBaseplate);
+  CroppedBaseplateTriangulation.Adopt(std::move(croppedBaseplate));
+  ModelUUIDs.Modify().merge(stream.Read<std::set<QUuid>>());
+}

@@ -1,0 +1,471 @@
+#include "builder/state/Platform.h"
+
+#include <tbb/parallel_for_each.h>
+
+#include <QFileInfo>
+#include <functional>
+
+#include "builder/framework/Text.h"
+#include "builder/geometry/PrintGeometry.h"
+#include "builder/schemas/FileReferences.h"
+#include "builder/state/NamedElements.h"
+#include "builder/state/PlatformTriangulator.h"
+
+CPlatform::CPlatform(CStateClass* owner) : CStateClass(owner) { TemporaryLayer.Name = "Unlayered Models"; }
+
+// --- Finding ---
+
+const CModel* CPlatform::FindModel(const QUuid& uuid) const { return Models.Find(&CModel::UUID, uuid); }
+CModel* CPlatform::FindModel(const QUuid& uuid) { return Models.Find(&CModel::UUID, uuid); }
+
+const CLayer* CPlatform::FindLayer(const QUuid& uuid) const { return Layers.Find(&CLayer::UUID, uuid); }
+CLayer* CPlatform::FindLayer(const QUuid& uuid) { return Layers.Find(&CLayer::UUID, uuid); }
+
+const CLayer* CPlatform::FindLayerOrTemporaryLayer(const QUuid& uuid) const {
+  return TemporaryLayer.UUID == uuid ? &TemporaryLayer : FindLayer(uuid);
+}
+CLayer* CPlatform::FindLayerOrTemporaryLayer(const QUuid& uuid) {
+  return TemporaryLayer.UUID == uuid ? &TemporaryLayer : FindLayer(uuid);
+}
+
+const CLayer* CPlatform::GetNextLayer(const CLayer& layer) const {
+  const size_t next = GetLayerIndex(layer.UUID) + 1;
+  return next < Layers.size() ? &Layers[next] : nullptr;
+}
+
+const CLayer* CPlatform::GetPreviousLayer(const CLayer& layer) const {
+  const size_t index = GetLayerIndex(layer.UUID);
+  return index > 0 ? &Layers[index - 1] : nullptr;
+}
+
+size_t CPlatform::GetLayerIndex(const QUuid& uuid) const {
+  const CLayer* layer = FindLayer(uuid);
+  return layer ? Layers.GetIndex(layer) : 0;
+}
+
+QUuid CPlatform::GetLayerUUID(int index) const {
+  return index >= 0 && static_cast<size_t>(index) < Layers.size() ? Layers[index].UUID.Get() : QUuid();
+}
+
+std::vector<const CModel*> CPlatform::FindModelsByFilePath(const QString& path) const {
+  std::vector<const CModel*> found;
+  for (const CModel& model : Models) {
+    if (model.FilePath == path) found.push_back(&model);
+  }
+  return found;
+}
+
+QStringList CPlatform::GetModelPresetNames() const {
+  QStringList names;
+  for (const CModelPreset& preset : Printer.ModelPresets) names << preset.Name;
+  return names << GetCustomPresetName();
+}
+
+// --- Models ---
+
+CPlatform::SModelResult CPlatform::AddModel(const QString& externalId, EModelSide side, const QString& name,
+                                            const QString& filePath, const QString& presetName) {
+  if (!FindModelsByFilePath(filePath).empty()) return {"Model already exists on platform."};
+  QString message;
+  std::unique_ptr<CModel> model = MakeModel(externalId, side, name, filePath, presetName, message);
+  if (!model || !model->LoadTriangulation(message)) return {message};
+  return {"Successfully added.", &AddModel(std::move(model))};
+}
+
+std::unique_ptr<CModel> CPlatform::MakeModel(const QString& externalId, EModelSide side, const QString& name,
+                                             const QString& filePath, const QString& presetName,
+                                             QString& message) const {
+  const CModelPreset* preset = Printer.FindModelPreset(presetName);
+  if (!preset) preset = Printer.FindModelPreset(GetDefaultPresetName());
+  if (!preset) {
+    message = "No default preset found.";
+    return nullptr;
+  }
+  auto model = std::make_unique<CModel>();
+  model->ExternalID = externalId;
+  model->Side = side;
+  model->Name = name;
+  model->FilePath = filePath;
+  model->Preset = presetName;
+  model->Properties = preset->Properties;
+  return model;
+}
+
+CModel& CPlatform::AddModel(std::unique_ptr<CModel> model) {
+  model->LayerUUID = TemporaryLayer.UUID.Get();
+  TemporaryLayer.AddModelUUID(model->UUID);
+  SelectedModelUUIDs.Modify().insert(model->UUID);
+  return Models.Append(std::move(model));
+}
+
+CPlatform::SModelResult CPlatform::CloneModel(const QUuid& uuid) {
+  const CModel* source = std::as_const(*this).FindModel(uuid);
+  if (!source) return {"Model does not exist on platform."};
+  auto clone = Clone(*source);
+  clone->UUID = QUuid::createUuid();
+  clone->LinkedModelUUIDs = std::set<QUuid>();
+  return {"Successfully cloned.", &AddModel(std::move(clone))};
+}
+
+void CPlatform::RemoveModel(const QUuid& uuid) {
+  const CModel* model = std::as_const(*this).FindModel(uuid);
+  if (!model) return;
+  const QUuid id = uuid;  // the caller's may be the model's own
+  if (CLayer* layer = FindLayerOrTemporaryLayer(model->LayerUUID)) layer->RemoveModelUUID(id);
+  UnlinkModel(id);
+  SelectModel(id, false);
+  Models.Remove(Models.GetIndex(model));
+}
+
+void CPlatform::MoveModelToLayer(const QUuid& modelId, const QUuid& layerId) {
+  CModel* model = FindModel(modelId);
+  CLayer* target = FindLayerOrTemporaryLayer(layerId);
+  if (!model || !target || model->LayerUUID == layerId) return;
+  if (CLayer* source = FindLayerOrTemporaryLayer(model->LayerUUID)) source->RemoveModelUUID(model->UUID);
+  target->AddModelUUID(model->UUID);
+  model->LayerUUID = target->UUID.Get();
+}
+
+bool CPlatform::ApplyModelPreset(const QUuid& modelId, const QString& presetName) {
+  const CModelPreset* preset = std::as_const(Printer).FindModelPreset(presetName);
+  CModel* model = FindModel(modelId);
+  if (!preset || !model) return false;
+  model->Properties = preset->Properties;
+  model->Preset = preset->Name.Get();
+  return true;
+}
+
+void CPlatform::UpdateModelPresetName(const QUuid& modelId, const QString& preferredName) {
+  CModel* model = FindModel(modelId);
+  if (!model) return;
+  const CStateHash properties = model->Properties.ComputeHash();
+  const auto matches = [&](const CModelPreset* preset) {
+    return preset && preset->Properties.ComputeHash() == properties;
+  };
+  const CPrinter& printer = Printer;
+  if (matches(printer.FindModelPreset(model->Preset))) return;
+  if (matches(printer.FindModelPreset(preferredName))) {
+    model->Preset = preferredName;
+    return;
+  }
+  for (const CModelPreset& preset : printer.ModelPresets) {
+    if (!matches(&preset)) continue;
+    model->Preset = preset.Name.Get();
+    return;
+  }
+  model->Preset = GetCustomPresetName();
+}
+
+void CPlatform::LinkModels(const std::set<QUuid>& models, bool link) {
+  for (const QUuid& uuid : models) UnlinkModel(uuid);
+  if (!link) return;
+  std::set<QUuid> group;
+  for (const QUuid& uuid : models) {
+    if (std::as_const(*this).FindModel(uuid)) group.insert(uuid);
+  }
+  for (const QUuid& uuid : group) {
+    std::set<QUuid> others = group;
+    others.erase(uuid);
+    FindModel(uuid)->LinkedModelUUIDs = std::move(others);
+  }
+}
+
+void CPlatform::UnlinkModel(const QUuid& uuid) {
+  CModel* model = FindModel(uuid);
+  if (!model || model->LinkedModelUUIDs->empty()) return;
+  for (const QUuid& partner : model->LinkedModelUUIDs.Get()) {
+    if (CModel* other = FindModel(partner)) other->LinkedModelUUIDs.Modify().erase(model->UUID);
+  }
+  model->LinkedModelUUIDs = std::set<QUuid>();
+}
+
+// --- Selection ---
+
+void CPlatform::SelectAllModels(bool select) {
+  std::set<QUuid> selection;
+  if (select) {
+    for (const CModel& model : std::as_const(Models)) selection.insert(model.UUID);
+  }
+  SelectedModelUUIDs = std::move(selection);
+}
+
+void CPlatform::SelectModel(const QUuid& uuid, bool select) {
+  if (SelectedModelUUIDs->contains(uuid) == select) return;
+  if (select) {
+    SelectedModelUUIDs.Modify().insert(uuid);
+  } else {
+    SelectedModelUUIDs.Modify().erase(uuid);
+  }
+}
+
+void CPlatform::AddModelsWithSameFilePath(std::set<QUuid>& models) const {
+  std::set<QString> paths;
+  for (const QUuid& uuid : models) {
+    if (const CModel* model = FindModel(uuid)) paths.insert(model->FilePath);
+  }
+  for (const CModel& model : Models) {
+    if (paths.contains(model.FilePath)) models.insert(model.UUID);
+  }
+}
+
+void CPlatform::AddLinkedModels(std::set<QUuid>& models) const {
+  std::set<QUuid> linked;
+  for (const QUuid& uuid : models) {
+    if (const CModel* model = FindModel(uuid))
+      linked.insert(model->LinkedModelUUIDs->begin(), model->LinkedModelUUIDs->end());
+  }
+  models.merge(linked);
+}
+
+std::set<QUuid> CPlatform::GetModelsWithSelectedExternalIDs() const {
+  std::set<QString> ids;
+  for (const QUuid& uuid : SelectedModelUUIDs.Get()) {
+    if (const CModel* model = FindModel(uuid)) ids.insert(model->ExternalID);
+  }
+  std::set<QUuid> found;
+  for (const CModel& model : Models) {
+    if (ids.contains(model.ExternalID) && !SelectedModelUUIDs->contains(model.UUID)) found.insert(model.UUID);
+  }
+  return found;
+}
+
+std::set<QUuid> CPlatform::GetUncompletedModelUUIDs() const {
+  std::set<QUuid> uncompleted = TemporaryLayer.ModelUUIDs;
+  if (const CLayer* layer = GetWorkingLayer()) {
+    for (const QUuid& uuid : layer->ModelUUIDs.Get()) {
+      const CModel* model = FindModel(uuid);
+      if (model && !model->IsFinished()) uncompleted.insert(uuid);
+    }
+  }
+  return uncompleted;
+}
+
+bool CPlatform::AreAllModelsFinished() const {
+  return TemporaryLayer.ModelUUIDs->empty() && std::ranges::all_of(Models, &CModel::IsFinished);
+}
+
+// --- Layers ---
+
+CLayer& CPlatform::AddLayer(size_t index) {
+  index = std::min(index, Layers.size());
+  CLayer& layer = Layers.Insert(index);
+  layer.SetProperties(index == 0 ? Printer.BaseLayerProperties.Get() : Printer.MultiLayerProperties.Get());
+  RenumberLayers();
+  if (Layers.size() == 1) SetWorkingLayer(layer.UUID);
+  return layer;
+}
+
+void CPlatform::RemoveLayer(const QUuid& uuid) {
+  const CLayer* layer = std::as_const(*this).FindLayer(uuid);
+  if (!layer) return;
+  const size_t index = Layers.GetIndex(layer);
+  const std::set<QUuid> models = layer->ModelUUIDs;
+  for (const QUuid& model : models) MoveModelToLayer(model, TemporaryLayer.UUID);
+  if (Layers.size() > 1) Layers.Remove(index);
+  RenumberLayers();
+  SetWorkingLayer(Layers[std::min(index, Layers.size() - 1)].UUID);
+}
+
+void CPlatform::SetWorkingLayer(const QUuid& uuid) {
+  if (!std::as_const(*this).FindLayer(uuid)) return;
+  WorkingLayerUUID = uuid;
+  std::erase_if(SelectedModelUUIDs.Modify(), [&](const QUuid& selected) {
+    const CModel* model = std::as_const(*this).FindModel(selected);
+    return !model || (model->LayerUUID != WorkingLayerUUID && model->LayerUUID != TemporaryLayer.UUID);
+  });
+}
+
+void CPlatform::RenumberLayers() {
+  for (size_t i = 0; i < Layers.size(); ++i) {
+    const QString name = i == 0 ? "Base Layer" : Text("Layer %d", i);
+    if (Layers[i].Name != name) Layers[i].Name = name;
+  }
+}
+
+bool CPlatform::CanCropBaseplate() const {
+  const CLayer* layer = GetWorkingLayer();
+  return Layers.size() == 1 && layer && !layer->ModelUUIDs->empty();
+}
+
+bool CPlatform::CanUncropBaseplate() const {
+  const CLayer* layer = GetWorkingLayer();
+  return Layers.size() == 1 && layer && layer->IsBaseplateCropped();
+}
+
+// --- The platform itself ---
+
+bool CPlatform::SetName(const QString& name) {
+  if (!SetValidation(NameValidation.Modify(), name.isEmpty(), "Name is empty.")) return false;
+  Name = name;
+  return true;
+}
+
+void CPlatform::SetPrinter(const CPrinter& printer) {
+  Printer = printer;
+  for (size_t i = 0; i < Layers.size(); ++i) {
+    Layers[i].SetProperties(i == 0 ? printer.BaseLayerProperties.Get() : printer.MultiLayerProperties.Get());
+  }
+}
+
+float CPlatform::GetTotalVolume() const {
+  float volume = 0;
+  for (const CLayer& layer : Layers) volume += layer.GetVolume();
+  for (const CModel& model : Models) volume += model.GetVolume();
+  return volume;
+}
+
+void CPlatform::TransformToPrinterCoordinates(Geometry::CTriangulation& mesh, const CbMatrix4Rf& placement) const {
+  namespace Keys = VNB::PrinterProperties::Export;
+  const bool isCentre = Printer.Properties->Get(Keys::PositionOfOrigin) == Keys::PositionOfOriginOptions::Center;
+  Geometry::TransformToPrinterCoordinates(
+      mesh, placement, Printer.GetBuildVolume(),
+      isCentre ? Geometry::EOriginPosition::Centre : Geometry::EOriginPosition::Corner);
+}
+
+QStringList CPlatform::GetMissingFiles() const {
+  namespace Keys = VNB::LayerProperties::Baseplate;
+  QStringList missing;
+  const auto addIfMissing = [&](const QString& path) {
+    if (!missing.contains(path)) missing << path;
+  };
+  for (const CLayer& layer : Layers) {
+    const bool needsFile = layer.Properties->Get(Keys::Type) == Keys::TypeOptions::File;
+    if (needsFile && layer.InitialBaseplateTriangulation->IsEmpty()) {
+      addIfMissing(ResolveBaseplateFilePath(layer.Properties->Get(Keys::File)));
+    }
+  }
+  Geometry::CTriangulation ignored;
+  if (!Printer.LoadReferenceBlock(ignored)) addIfMissing(Printer.GetReferenceBlockFilePath());
+  return missing;
+}
+
+CStateHash CPlatform::GetDocumentHash() const {
+  return Combine(Name, TemporaryLayer, Layers, WorkingLayerUUID, Models, SelectedModelUUIDs, Printer, Material);
+}
+
+bool CPlatform::IsModified() const { return GetDocumentHash() != savedHash_; }
+
+void CPlatform::MarkSaved() { savedHash_ = GetDocumentHash(); }
+
+// --- What follows from the rest ---
+
+namespace {
+
+/// A mesh to be computed anew because its inputs are others than before.
+struct SRecomputation {
+  CDerivedMesh* mesh;
+  CStateHash inputs;
+  std::function<bool(Geometry::CTriangulation&)> compute;
+  Geometry::CTriangulation result;
+};
+
+CStateHash HashKeys(const vns::KvPropletData& data, std::initializer_list<QStringView> keys) {
+  CStateHash hash;
+  for (QStringView key : keys) hash.Combine(HashValue(data.GetVariant(key)));
+  return hash;
+}
+
+/// Computes the meshes side by side; what cannot be computed is empty.
+void Run(std::vector<SRecomputation>& recomputations) {
+  tbb::parallel_for_each(recomputations, [](SRecomputation& recomputation) {
+    if (!recomputation.compute(recomputation.result)) recomputation.result.Reset();
+  });
+  for (SRecomputation& recomputation : recomputations) {
+    recomputation.mesh->SetComputed(std::move(recomputation.result), recomputation.inputs);
+  }
+}
+
+}  // namespace
+
+bool CPlatform::UpdateDerived() {
+  const CPlatformTriangulator triangulator(*this);
+  const CStateHash volume = HashKeys(
+      Printer.Properties, {VNB::PrinterProperties::BuildVolume::Contour, VNB::PrinterProperties::BuildVolume::Width,
+                           VNB::PrinterProperties::BuildVolume::Depth, VNB::PrinterProperties::BuildVolume::Height});
+  bool hasWritten = false;
+
+  std::vector<SRecomputation> recomputations;
+  const auto update = [&](CDerivedMesh& mesh, const CStateHash& inputs,
+                          std::function<bool(Geometry::CTriangulation&)> compute) {
+    if (!mesh.IsComputedFrom(inputs)) recomputations.push_back({&mesh, inputs, std::move(compute), {}});
+  };
+  const auto run = [&] {
+    hasWritten |= !recomputations.empty();
+    Run(recomputations);
+    recomputations.clear();
+  };
+
+  for (size_t i = 0; i < Layers.size(); ++i) {
+    CLayer& layer = Layers[i];
+    const QUuid id = layer.UUID;
+    const vns::KvPropletData& properties = layer.Properties;
+
+    // A crop lasts until anything else changes that concerns the layer.
+    if (layer.IsBaseplateCropped()) {
+      const CStateHash concerns = Combine(Name, volume, Printer.ReferenceBlockProperties, layer.Properties,
+                                          layer.InitialBaseplateTriangulation, HashModelsBelow(i));
+      if (!layer.CroppedBaseplateTriangulation.IsComputedFrom(concerns)) {
+        layer.CroppedBaseplateTriangulation.Clear();
+        hasWritten = true;
+      }
+    }
+
+    update(layer.BaseplateTriangulation,
+           Combine(volume, layer.InitialBaseplateTriangulation, layer.CroppedBaseplateTriangulation,
+                   HashKeys(properties,
+                            {VNB::LayerProperties::Baseplate::Type, VNB::LayerProperties::Baseplate::Thickness})),
+           [&, id](auto& mesh) { return triangulator.ComputeBaseplate(id, mesh); });
+    update(layer.LabelTriangulation,
+           Combine(volume, Name,
+                   HashKeys(properties, {VNB::LayerProperties::Baseplate::Thickness, VNB::LayerProperties::Label::Type,
+                                         VNB::LayerProperties::Label::FontSize})),
+           [&, id](auto& mesh) { return triangulator.ComputeLabel(id, mesh); });
+    update(layer.ReferenceBlockTriangulation, Combine(volume, Printer.ReferenceBlockProperties, i == 0),
+           [&, id](auto& mesh) { return triangulator.ComputeReferenceBlock(id, mesh); });
+  }
+  for (CModel& model : Models) {
+    const CLayer* layer = std::as_const(*this).FindLayerOrTemporaryLayer(model.LayerUUID);
+    if (!layer) continue;
+    const QUuid id = model.UUID;
+    update(model.SupportsTriangulation,
+           Combine(volume, HashKeys(layer->Properties, {VNB::LayerProperties::Baseplate::Thickness}), model.ExternalID,
+                   model.Properties, model.Triangulation, model.InitialTransformation, model.Supports),
+           [&, id](auto& mesh) { return triangulator.ComputeSupportGeometry(id, mesh); });
+  }
+  run();
+
+  // Columns reach from the ground of the layer below to their own layer, around everything that stands there.
+  for (size_t i = 0; i < Layers.size(); ++i) {
+    CLayer& layer = Layers[i];
+    const QUuid id = layer.UUID;
+    CStateHash inputs;
+    if (i > 0) {
+      const CLayer& below = Layers[i - 1];
+      inputs = Combine(
+          volume, below.Properties, below.BaseplateTriangulation, below.LabelTriangulation,
+          below.ReferenceBlockTriangulation, HashModelsBelow(i),
+          HashKeys(layer.Properties,
+                   {VNB::LayerProperties::Columns::CountAlongWidth, VNB::LayerProperties::Columns::CountAlongDepth,
+                    VNB::LayerProperties::Columns::AddColumnsInBetween, VNB::LayerProperties::Columns::Thickness,
+                    VNB::LayerProperties::Columns::CornerThickness, VNB::LayerProperties::Columns::ArchHeight,
+                    VNB::LayerProperties::Columns::GapHeight}));
+    }
+    update(layer.ColumnShaftsTriangulation, inputs,
+           [&, id](auto& mesh) { return triangulator.ComputeColumnShafts(id, mesh); });
+    update(layer.ColumnArchesTriangulation, inputs,
+           [&, id](auto& mesh) { return triangulator.ComputeColumnArches(id, mesh); });
+  }
+  run();
+  return hasWritten;
+}
+
+CStateHash CPlatform::HashModelsBelow(size_t layerIndex) const {
+  CStateHash hash;
+  if (layerIndex == 0) return hash;
+  for (const QUuid& uuid : Layers[layerIndex - 1].ModelUUIDs.Get()) {
+    if (const CModel* model = FindModel(uuid)) {
+      hash.Combine(Combine(model->Triangulation, model->Transformation, model->SupportsTriangulation));
+    }
+  }
+  return hash;
+}

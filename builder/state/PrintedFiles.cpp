@@ -1,0 +1,103 @@
+#include <QDir>
+#include <QFile>
+#include <set>
+
+#include "builder/framework/Text.h"
+#include "builder/geometry/ModelFile.h"
+#include "builder/state/ApplicationSettings.h"
+#include "builder/state/PlatformTriangulator.h"
+#include "builder/state/VNBState.h"
+#include "foundation/base/FileSystem.h"
+
+namespace {
+
+/// The folder that processed models go to. One that was made for them and got none disappears again.
+class CTargetFolder {
+ public:
+  explicit CTargetFolder(const QString& path) : path_(path), isNew_(!QDir(path).exists()) { QDir().mkpath(path); }
+  ~CTargetFolder() {
+    if (isNew_) QDir().rmdir(path_);  // only when it is empty
+  }
+
+  /// A free path for that name: "a.stl", then "a-2.stl", "a-3.stl" and so on.
+  template <class IsTaken>
+  QString FindPath(const QString& title, const QString& extension, IsTaken isTaken) const {
+    QString path = Text("%s/%s.%s", path_, title, extension);
+    for (int number = 2; isTaken(path); ++number) path = Text("%s/%s-%d.%s", path_, title, number, extension);
+    return path;
+  }
+
+ private:
+  const QString path_;
+  const bool isNew_;
+};
+
+/// Whether the program itself wrote an STL file. Its header names the product.
+bool IsOwnFile(const QString& path) {
+  const QByteArray product = CApplicationSettings().GetProductInformation().name.toUtf8();
+  QFile file(path);
+  return file.open(QIODevice::ReadOnly) && file.read(product.size()) == product;
+}
+
+}  // namespace
+
+bool CVNBState::ExportPlatformFiles(const QUuid& uuid, const QString& platformPath, const QString& separatePath) {
+  CPlatform* platform = FindPlatform(uuid);
+  if (!platform) return false;
+  platform->GetHash();  // brings the computed meshes up to date
+  Geometry::CTriangulation print, separate;
+  const bool isSplit = !separatePath.isEmpty();
+  if (!CPlatformTriangulator(*platform).ComputePrintGeometry(print, isSplit ? &separate : nullptr)) return false;
+  platform->TransformToPrinterCoordinates(print, CbMatrix4Rf());
+  if (!SaveModelFileSTL(platformPath, print).success) return false;
+  if (!isSplit) return true;
+  platform->TransformToPrinterCoordinates(separate, CbMatrix4Rf());
+  return SaveModelFileSTL(separatePath, separate).success;
+}
+
+/// The models that were printed and whose model directory allows it. Those beside the platform still wait.
+std::vector<const CModel*> CVNBState::GetProcessedModels(const CPlatform& platform,
+                                                         const CStateAtom<bool> CModelDirectory::*isAllowed) const {
+  std::vector<const CModel*> models;
+  for (const CModel& model : platform.Models) {
+    if (model.LayerUUID == platform.TemporaryLayer.UUID) continue;
+    const CModelDirectory* directory = Preferences.FindModelDirectoryOfFile(model.FilePath);
+    if (directory && directory->*isAllowed) models.push_back(&model);
+  }
+  return models;
+}
+
+bool CVNBState::MoveProcessedModelFiles(const QUuid& uuid, const QString& folder) const {
+  const CPlatform* platform = FindPlatform(uuid);
+  if (!platform) return false;
+  const CTargetFolder target(folder);
+  bool isComplete = true;
+  for (const CModel* model : GetProcessedModels(*platform, &CModelDirectory::AllowMoveModelFiles)) {
+    if (!QFile::exists(model->FilePath)) continue;  // moved already, for a clone or by an earlier export
+    const KvFileSystem::SPathParts parts = KvFileSystem::SplitPath(model->FilePath);
+    const QString path =
+        target.FindPath(parts.title, parts.extension, [](const QString& p) { return QFile::exists(p); });
+    isComplete &= KvFileSystem::MoveFile(model->FilePath, path);
+  }
+  return isComplete;
+}
+
+bool CVNBState::ReExportProcessedModelFiles(const QUuid& uuid, const QString& folder) const {
+  const CPlatform* platform = FindPlatform(uuid);
+  if (!platform) return false;
+  const CTargetFolder target(folder);
+  std::set<QString> written;
+  bool isComplete = true;
+  for (const CModel* model : GetProcessedModels(*platform, &CModelDirectory::ReExportModels)) {
+    // An earlier export of the same model is replaced, the designer's file that was moved here is not.
+    const QString path = target.FindPath(KvFileSystem::SplitPath(model->FilePath).title, "stl", [&](const QString& p) {
+      return written.contains(p) || (QFile::exists(p) && !IsOwnFile(p));
+    });
+    Geometry::CTriangulation mesh = *model->Triangulation;
+    platform->TransformToPrinterCoordinates(mesh, model->Transformation->GetMatrix());
+    const bool isWritten = SaveModelFileSTL(path, mesh).success;
+    if (isWritten) written.insert(path);
+    isComplete &= isWritten;
+  }
+  return isComplete;
+}

@@ -1,0 +1,46 @@
+#include "builder/state/SystemVariables.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "foundation/base/FileSystem.h"
+#include "foundation/base/Text.h"
+
+namespace {
+
+unsigned ReadNumber(QFile& file) {
+  const int64_t number = ParseLeadingInt(QString::fromLatin1(file.readLine(100)));
+  return static_cast<unsigned>(std::clamp<int64_t>(number, 0, std::numeric_limits<unsigned>::max()));
+}
+
+bool WriteNumber(QFile& file, unsigned number) {
+  const QByteArray text = QByteArray::number(number);
+  // The number is in place before the rest of a longer old text goes.
+  return file.seek(0) && file.write(text) == text.size() && file.flush() && file.resize(text.size());
+}
+
+}  // namespace
+
+bool CSystemVariables::SetPlatformCounter(unsigned number) {
+  PlatformCounterValidation = CStateValidation();
+  PlatformCounter = number;
+  return true;
+}
+
+void CSystemVariables::ReadPlatformCounter(const QString& path) {
+  const auto file = KvFileSystem::OpenExclusively(path, QIODevice::ReadWrite);
+  PlatformCounter = file ? ReadNumber(*file) : 0;
+}
+
+bool CSystemVariables::WritePlatformCounter(const QString& path) {
+  const auto file = KvFileSystem::OpenExclusively(path, QIODevice::ReadWrite);
+  const bool isWritten = file && WriteNumber(*file, PlatformCounter);
+  return SetValidation(PlatformCounterValidation.Modify(), !isWritten, "The platform counter could not be saved.");
+}
+
+unsigned IncrementPlatformCounterFile(const QString& path) {
+  const auto file = KvFileSystem::OpenExclusively(path, QIODevice::ReadWrite);
+  if (!file) return 0;
+  const unsigned next = ReadNumber(*file) + 1;
+  return WriteNumber(*file, next) ? next : 0;
+}

@@ -1,0 +1,173 @@
+#include "builder/state/VNBState.h"
+
+#include <QFile>
+#include <QSaveFile>
+#include <functional>
+
+#include "builder/framework/Text.h"
+#include "builder/state/NamedElements.h"
+
+namespace {
+
+const char c_NEWER_VERSION[] = "The file was created by a newer, incompatible version of the application.";
+const char c_INVALID_CONTENT[] = "The content of the file is invalid.";
+
+/// @return false with the reason in `error`
+bool ReadFrom(const QString& path, const std::function<void(QIODevice&)>& read, QString& error) {
+  error.clear();
+  try {
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly)) throw CbExceptionStream(file.errorString());
+    read(file);
+  } catch (const CbExceptionWrongFileVersion&) {
+    error = c_NEWER_VERSION;
+  } catch (const std::exception&) {
+    error = c_INVALID_CONTENT;
+  }
+  return error.isEmpty();
+}
+
+/// The old file stays until the new one is complete.
+bool ReplaceFile(const QString& path, const std::function<void(QIODevice&)>& write) {
+  try {
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly)) return false;
+    write(file);
+    return file.commit();
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
+}  // namespace
+
+const CPlatform* CVNBState::FindPlatform(const QUuid& uuid) const { return Platforms.Find(&CPlatform::UUID, uuid); }
+CPlatform* CVNBState::FindPlatform(const QUuid& uuid) { return Platforms.Find(&CPlatform::UUID, uuid); }
+
+const CAuxiliaryPlatformData* CVNBState::FindAuxiliaryPlatformData(const QUuid& platform) const {
+  return AuxiliaryData.PlatformData.Find(platform);
+}
+CAuxiliaryPlatformData* CVNBState::FindAuxiliaryPlatformData(const QUuid& platform) {
+  return AuxiliaryData.PlatformData.Find(platform);
+}
+
+// --- Platforms ---
+
+QUuid CVNBState::NewPlatform(const QString& name, const QString& printerName, const QString& materialName,
+                             const QString& lotNumber, QString& error) {
+  const CPrinter* printer = std::as_const(Preferences).FindPrinter(printerName);
+  const CMaterial* material = std::as_const(Preferences).FindMaterial(materialName);
+  if (!printer) error = Text("The printer '%s' could not be found.", printerName);
+  if (printer && !material) error = Text("The material '%s' could not be found.", materialName);
+  if (!printer || !material) return {};
+
+  auto platform = std::make_unique<CPlatform>();
+  platform->SetName(name);
+  platform->SetPrinter(*printer);
+  platform->Material = *material;
+  if (!lotNumber.isEmpty()) platform->Material.LotNumber = lotNumber;
+  platform->AddLayer(0);
+  return OpenPlatform(std::move(platform));
+}
+
+QUuid CVNBState::LoadPlatform(const QString& path, QString& error) {
+  auto platform = std::make_unique<CPlatform>();
+  if (!ReadFrom(
+          path, [&](QIODevice& file) { platform->ReadFile(file); }, error))
+    return {};
+  CPlatform& loaded = *platform;
+  const QUuid uuid = OpenPlatform(std::move(platform));
+  // What follows from the document is no change of it.
+  loaded.GetHash();
+  loaded.ClearChanged();
+  loaded.MarkSaved();
+  return uuid;
+}
+
+QUuid CVNBState::OpenPlatform(std::unique_ptr<CPlatform> platform) {
+  const QUuid uuid = platform->UUID;
+  if (Preferences.InitialView == CPreferences::EInitialView::TopOrthographic) {
+    platform->GUI.Settings.Modify().Set(VNB::GUISettings::View::Perspective, false);
+  }
+  Platforms.Append(std::move(platform));
+  AuxiliaryData.PlatformData.Set(uuid, std::make_unique<CAuxiliaryPlatformData>());
+  return uuid;
+}
+
+bool CVNBState::SavePlatform(const QUuid& uuid, const QString& path, QString& error) {
+  CPlatform* platform = FindPlatform(uuid);
+  if (!platform) {
+    error = "The platform could not be found.";
+    return false;
+  }
+  platform->GetHash();  // brings the computed meshes up to date
+  if (!ReplaceFile(path, [&](QIODevice& file) { platform->WriteFile(file); })) {
+    error = "The file could not be saved.";
+    return false;
+  }
+  platform->MarkSaved();
+  return true;
+}
+
+void CVNBState::ClosePlatform(const QUuid& platform) {
+  const QUuid uuid = platform;  // the caller's may be the platform's own
+  if (ActivePlatformUUID == uuid) ActivePlatformUUID = QUuid();
+  if (const CBuildTask* task = std::as_const(BuildFactory).FindBuildTaskOfPlatform(uuid)) {
+    BuildFactory.RemoveBuildTask(QUuid(task->UUID));
+  }
+  AuxiliaryData.PlatformData.Remove(uuid);
+  RemoveFirst(Platforms, &CPlatform::UUID, uuid);
+}
+
+// --- Model files ---
+
+void CVNBState::RefreshAvailableModels(bool resetFilter) {
+  if (resetFilter) {
+    AvailableModels.SetFilter({});
+    AvailableModels.ClearConfirmedFilter();
+  }
+  AvailableModels.ClearItems();
+  if (Preferences.EnableBarcodeMode && AvailableModels.ConfirmedFilter->isEmpty()) return;
+  const CPlatform* platform = std::as_const(*this).GetActivePlatform();
+  if (!platform) return;
+
+  const QStringList presets = platform->GetModelPresetNames();
+  for (const CModelDirectory& directory : std::as_const(Preferences.ModelDirectories)) {
+    const QString& preset = directory.ModelPreset;
+    AvailableModels.ScanDirectories(Preferences.ListFoldersInLocation(directory.Location), directory.FileTitlePattern,
+                                    Preferences.Placeholders, preset,
+                                    presets.contains(preset) ? preset : GetDefaultPresetName());
+  }
+}
+
+// --- Settings ---
+
+bool CVNBState::LoadPreferences(const QString& path, QString& error) {
+  Preferences = CPreferences();
+  return ReadFrom(
+      path, [&](QIODevice& file) { Preferences.ReadFile(file); }, error);
+}
+
+bool CVNBState::SavePreferences(const QString& path) {
+  return CPreferences::ArchiveFile(path) &&
+         ReplaceFile(path, [&](QIODevice& file) { std::as_const(Preferences).WriteFile(file); });
+}
+
+bool CVNBState::LoadRegistry() {
+  Registry = CRegistry();
+  try {
+    Registry.Load();
+  } catch (const std::exception&) {
+    return false;
+  }
+  return true;
+}
+
+bool CVNBState::StoreRegistry() {
+  try {
+    Registry.Save();
+  } catch (const std::exception&) {
+    return false;
+  }
+  return true;
+}

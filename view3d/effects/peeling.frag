@@ -1,7 +1,0 @@
-layout(location = 0) in vec2 texCoord;
-
-layout(location = 0) out vec4 target0;
-
-uniform sampler2D texColor;
-
-void main() { target0 = texture(texColor, texCoord); }
