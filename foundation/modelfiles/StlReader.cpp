@@ -1,0 +1,87 @@
+#include <QFile>
+#include <algorithm>
+#include <cctype>
+#include <cstring>
+
+#include "foundation/modelfiles/Readers.h"
+
+namespace ModelFiles {
+namespace {
+
+constexpr qint64 c_HeaderSize = 84, c_TriangleSize = 50;
+
+/// Goes through the file in pieces, so that it never lies in memory as a whole.
+Geometry::CTriangulation ReadBinary(QFile& file, uint32_t count) {
+  CMeshBuilder mesh(count);
+  std::vector<char> buffer(std::min<qint64>(count, 4096) * c_TriangleSize);
+  for (uint32_t left = count; left > 0;) {
+    const uint32_t next = std::min(left, 4096u);
+    if (file.read(buffer.data(), next * c_TriangleSize) != next * c_TriangleSize) ThrowNoGeometry();
+    for (uint32_t i = 0; i < next; ++i) {
+      CbVector3f corners[3];
+      std::memcpy(corners, buffer.data() + i * c_TriangleSize + sizeof(CbVector3f), sizeof corners);
+      const uint32_t a = mesh.AddPoint(corners[0]), b = mesh.AddPoint(corners[1]), c = mesh.AddPoint(corners[2]);
+      mesh.AddTriangle(a, b, c);
+    }
+    left -= next;
+  }
+  return mesh.Finish();
+}
+
+bool IsWord(std::string_view word, std::string_view lowerCase) {
+  return std::ranges::equal(word, lowerCase, [](char a, char b) { return std::tolower(uint8_t(a)) == b; });
+}
+
+/// Any case and spacing, several solids. A text that stops before its end is refused: half a model is none.
+Geometry::CTriangulation ReadText(std::string_view text) {
+  CTextScanner scanner(text);
+  CMeshBuilder mesh(text.size() / 250);
+  const auto expect = [&](std::string_view word) {
+    if (!IsWord(scanner.ReadWord(), word)) ThrowNoGeometry();
+  };
+  const auto readNumber = [&] {
+    float value;
+    if (!CTextScanner::Parse(scanner.ReadWord(), value)) ThrowNoGeometry();
+    return value;
+  };
+  const auto readFacet = [&] {
+    std::string_view word;
+    do {  // the normal is often nonsense, even no number
+      word = scanner.ReadWord();
+    } while (!word.empty() && !IsWord(word, "outer"));
+    expect("loop");
+    uint32_t corners[3];
+    for (uint32_t& corner : corners) {
+      expect("vertex");
+      const float x = readNumber(), y = readNumber(), z = readNumber();
+      corner = mesh.AddPoint({x, y, z});
+    }
+    expect("endloop");
+    expect("endfacet");
+    mesh.AddTriangle(corners[0], corners[1], corners[2]);
+  };
+  for (std::string_view word = scanner.ReadWord(); !word.empty(); word = scanner.ReadWord()) {
+    if (!IsWord(word, "solid")) ThrowNoGeometry();
+    scanner.ReadLine();  // a name
+    for (word = scanner.ReadWord(); IsWord(word, "facet"); word = scanner.ReadWord()) readFacet();
+    if (!IsWord(word, "endsolid")) ThrowNoGeometry();
+    scanner.ReadLine();
+  }
+  return mesh.Finish();
+}
+
+}  // namespace
+
+Geometry::CTriangulation ReadStl(QFile& file) {
+  // Many binary files begin with "solid", so only the size tells.
+  const QByteArray header = file.read(c_HeaderSize);
+  if (header.size() == c_HeaderSize) {
+    uint32_t count;
+    std::memcpy(&count, header.data() + 80, sizeof count);
+    if (file.size() == c_HeaderSize + c_TriangleSize * count) return ReadBinary(file, count);
+  }
+  const QByteArray text = header + file.readAll();
+  return ReadText({text.data(), size_t(text.size())});
+}
+
+}  // namespace ModelFiles
