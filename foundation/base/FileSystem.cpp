@@ -9,6 +9,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
+#include <QSaveFile>
 #include <QStandardPaths>
 #include <cerrno>
 
@@ -56,6 +57,11 @@ bool MoveFile(const QString& source, const QString& target) {
   const bool isMoved = link(partName.constData(), to.constData()) == 0;
   QFile::remove(part);
   return isMoved && QFile::remove(source);
+}
+
+bool ReplaceFile(const QString& path, const QByteArray& content) {
+  QSaveFile file(path);
+  return file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && file.commit();
 }
 
 bool AppendFile(const QString& source, const QString& target) {

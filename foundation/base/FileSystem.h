@@ -32,6 +32,8 @@ std::vector<SFolderEntry> ListFolder(const QString& folder);  // sorted by name;
 
 /// Moves a file, also to another file system. Never replaces one: false then, and on any other failure.
 bool MoveFile(const QString& source, const QString& target);
+/// The new content is there whole, or the old file stays and the result is false.
+bool ReplaceFile(const QString& path, const QByteArray& content);
 /// Appends the source's content; a missing target is created. False on any failure.
 bool AppendFile(const QString& source, const QString& target);
 
