@@ -1,7 +1,7 @@
 # Warnings, sanitizers, compiler cache and linker, for every target from this one place.
 add_library(vnb_options INTERFACE)
 target_compile_options(vnb_options INTERFACE
-  -Wall -Wextra -Wpedantic -Wnon-virtual-dtor -Woverloaded-virtual -Wimplicit-fallthrough -Wcast-qual
+  -Wall -Wextra -Wpedantic -Wnon-virtual-dtor -Woverloaded-virtual -Wimplicit-fallthrough -Wcast-qual -Wno-missing-field-initializers
   $<$<BOOL:${VNB_WERROR}>:-Werror>)
 target_compile_definitions(vnb_options INTERFACE QT_NO_KEYWORDS)  # "emit" is a function of oneTBB: write Q_EMIT
 target_include_directories(vnb_options INTERFACE ${PROJECT_SOURCE_DIR})

@@ -1,10 +1,9 @@
 #include "builder/pdf/Document.h"
 
+#include <QSaveFile>
 #include <QUuid>
 #include <array>
 #include <cstdio>
-
-#include "foundation/base/FileSystem.h"
 
 namespace PDF3D {
 namespace {
@@ -201,7 +200,8 @@ void CDocument::Write(CWriter& writer) {
 bool CDocument::Save(const QString& path) try {
   CWriter writer;
   Write(writer);
-  return KvFileSystem::ReplaceFile(path, writer.GetBytes());
+  QSaveFile file(path);
+  return file.open(QIODevice::WriteOnly) && file.write(writer.GetBytes()) == writer.GetBytes().size() && file.commit();
 } catch (const std::exception&) {
   return false;
 }

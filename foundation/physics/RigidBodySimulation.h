@@ -75,6 +75,8 @@ class KvRigidBodySimulation {
   bool IsColliding(const Body& body) const;  // another one enters it by more than 0.05 mm
 
  private:
+  bool isMine(const Body& body) const;
+
   struct SWorld;
   std::unique_ptr<SWorld> world_;
   std::atomic<bool> isSleeping_ = false, isTimeout_ = false, isAnyColliding_ = false;

@@ -54,9 +54,11 @@ class KvTrackBallObject : public KvSceneObject {
     ERenderMode mode;
   };
 
+  bool isDrawn(const SEntry& entry) const;
+
   KvTrackBall trackBall_;
   std::vector<SEntry> trackBalls_{{&trackBall_, ERenderMode::WhileRotating}};
-  const SEntry* drawn_ = nullptr;
+  const SEntry* drawn_ = nullptr;  // while Draw runs
   std::unique_ptr<KvEffectSimple> effect_;
   std::shared_ptr<Graphics::CBuffer> vertices_;
 };

@@ -3,6 +3,7 @@
 #include <QString>
 #include <memory>
 #include <string_view>
+#include <typeindex>
 
 #include "view3d/effects/Shader.h"
 
@@ -54,20 +55,35 @@ class KvEffect : public KvShader {
                                   KvShaderProperty* property);
   virtual void setClippingConstants(Graphics::CDevice& device, KvSceneObject& object);
 
-  /// Initialises the effect when that is pending. False when it cannot draw.
+  /// To be called before a draw: loads the effect when that is pending. False when it cannot draw.
   bool prepare(Graphics::CDevice& device);
   /// Puts the record into the scene's shared buffer of its type and binds that to the block.
   template <class TRecord>
-  void setConstants(Graphics::CDevice& device, std::string_view block, const TRecord& record);
+  void setConstants(Graphics::CDevice& device, std::string_view block, const TRecord& record) {
+    bindConstants(block, fillSharedBuffer(device, record));
+  }
+  template <class TRecord>
+  std::shared_ptr<Graphics::CBuffer> fillSharedBuffer(Graphics::CDevice& device, const TRecord& record) {
+    return fillSharedBuffer(device, typeid(TRecord), &record, sizeof record);
+  }
+  /// Whether effects without techniques for the passes of transparent objects may draw now.
+  bool isPlainDrawing() const;
+  /// Whether the property wants the object's vertex colours, and there are some.
+  virtual bool requiresVertexColoring(const KvShaderProperty* property, const KvSceneObject& object) const;
+  /// Null until it is loaded.
   Graphics::CEffect* getEffect() const { return effect_.get(); }
 
  private:
   enum class ESource { None, Text, Resource, File };
 
-  void setConstants(Graphics::CDevice& device, std::string_view block, const std::shared_ptr<Graphics::CBuffer>& buffer,
-                    const void* record, size_t size);
+  void setSource(ESource source, uint32_t resource, const QString& text);
+  bool load();
+  std::shared_ptr<Graphics::CBuffer> fillSharedBuffer(Graphics::CDevice& device, std::type_index type,
+                                                      const void* record, size_t size);
+  void bindConstants(std::string_view block, const std::shared_ptr<Graphics::CBuffer>& buffer);
 
   std::shared_ptr<Graphics::CEffect> effect_;
+  bool hasFailed_ = false;  // and would fail again
   ESource source_ = ESource::None;
   uint32_t resource_ = 0xFFFFFFFF;
   QString text_;  // the technique file or its path

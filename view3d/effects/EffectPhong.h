@@ -28,6 +28,9 @@ class KvEffectPhong : public KvEffect {
   virtual void setLightSources(Graphics::CDevice& device, KvSceneObject& object);
   /// Appends what the scene's transparency renderer wants to the technique's name, and gives the effect what that
   /// reads. False when the object is not to be drawn in the pass in progress.
-  virtual bool setTransparencyConstants(Graphics::CDevice& device, const KvShaderProperty& property,
+  virtual bool setTransparencyConstants(Graphics::CDevice& device, const KvShaderProperty* property,
                                         std::string& technique);
+
+ private:
+  static void hideBackFaces(Graphics::CDevice& device, const KvSceneObject& object, const KvShaderProperty* property);
 };

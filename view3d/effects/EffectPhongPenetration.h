@@ -1,9 +1,11 @@
 #pragma once
 
-#include <map>
+#include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "foundation/base/Color.h"
+#include "foundation/shapes/Plane.h"
 #include "view3d/effects/EffectPhong.h"
 
 class KvPropertyPhong;
@@ -42,6 +44,7 @@ class KvEffectPhongPenetration : public KvEffectPhong {
   void SetPenetrationColor(KvColorRGBA color) { color_ = color; }
   void SetPenetrationColorEmissive(KvColorRGBA color) { emissive_ = color; }
   void SetPenetrationMode(EPenetrationMode mode) { mode_ = mode; }
+  /// Both count alike: only counting where the depth test fails also works with the camera inside a volume.
   void SetStencilMode(EStencilMode mode) { stencilMode_ = mode; }
   /// Whether transparent objects are drawn without any marks.
   void SetIgnorePenetrationTransparentMode(bool ignore) { ignoreTransparent_ = ignore; }
@@ -63,10 +66,24 @@ class KvEffectPhongPenetration : public KvEffectPhong {
                                   uint32_t step);
 
  private:
+  struct SVolume {
+    void UpdatePlanes();
+
+    KvTriangulationObject* object = nullptr;
+    std::vector<uint32_t> attributes;  // empty: all of it
+    std::vector<KvPlane> planes;       // of its triangles; none when there are too many or the surface has holes
+    uint64_t revision = 0;             // of the triangulation that they were made from
+  };
+
+  void drawNormal(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute, KvShaderProperty* property);
+  void drawMarked(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
+                  const KvPropertyPhong& property);
   void drawPenetratingObjects(Graphics::CDevice& device);
+  /// Whether all of the object lies inside exactly one volume; nothing when only the pixels can tell.
+  std::optional<bool> findPlace(KvSceneObject& object);
 
   KvColorRGBA color_ = KvColorRGBA::c_RED, emissive_ = KvColorRGBA::c_BLACK;
-  std::map<KvTriangulationObject*, std::vector<uint32_t>> penetrating_;
+  std::vector<SVolume> penetrating_;
   KvEffectPhong* additionalEffect_ = nullptr;
   EPenetrationMode mode_ = EPenetrationMode::Inside;
   EStencilMode stencilMode_ = EStencilMode::DepthPass;

@@ -59,6 +59,9 @@ class KvEffectTransparencyDepthPeelingSRT : public KvEffectTransparency {
   void Serialize(CbStreamReadBinary& stream) override;
 
  private:
+  void peel(Graphics::CDevice& device, KvSceneObject& object);
+  void composite(Graphics::CDevice& device);
+
   std::vector<std::shared_ptr<Graphics::CRenderTarget>> colorLayers_;
   std::shared_ptr<Graphics::CRenderTarget> depthLayers_[2];  // used in turns
   std::shared_ptr<Graphics::CRenderTarget> previousDepthLayer_;
@@ -67,5 +70,5 @@ class KvEffectTransparencyDepthPeelingSRT : public KvEffectTransparency {
   uint32_t maxPassesCount_ = 4;
   uint32_t currentLayer_ = 0;  // while compositing
   ERenderingPass pass_ = ERenderingPass::None;
-  bool anythingDrawn_ = false;
+  bool hasDrawn_ = false;  // some object was transparent
 };

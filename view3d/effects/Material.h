@@ -25,10 +25,6 @@ class KvMaterial : public KvObserver {
   using ShaderMap = std::map<uint32_t, KvShader*>;
   using PropertyMap = std::map<uint32_t, std::shared_ptr<KvShaderProperty>>;
 
-  KvMaterial() = default;
-  KvMaterial(const KvMaterial& other);
-  KvMaterial& operator=(const KvMaterial& other);
-
   /// Null removes the attribute's own one.
   void SetShader(uint32_t attribute, KvShader* shader);
   void SetProperty(uint32_t attribute, std::shared_ptr<KvShaderProperty> property);
@@ -56,7 +52,7 @@ class KvMaterial : public KvObserver {
   void removeAllShaders();
 
  private:
-  bool isUsed(const KvShader* shader) const;
+  void stopObservingUnused(KvShader* shader);
 
   ShaderMap shaders_;
   PropertyMap properties_;

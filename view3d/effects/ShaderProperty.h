@@ -30,6 +30,7 @@ class KvShaderProperty : public KvObservable, public IObject {
   virtual void Serialize(CbStreamReadBinary& stream) = 0;
 
  protected:
+  void readOpacity(CbStreamReadBinary& stream);
   /// The colour with the opacity in place of its alpha.
   KvColorRGBA withOpacity(KvColorRGBA color) const;
 

@@ -26,9 +26,24 @@ void forEachNormalOperator(TOperators& operators, TFunction function) {
   }
 }
 
+// Whether each edge runs as often in one direction as in the other. Every edge adds a random number or takes it away,
+// so the sum is 0 when all cancel each other out, and by chance once in 2^64 meshes.
+bool hasNoRim(const Geometry::CTriangulation& mesh) {
+  const auto getRandom = [](uint64_t a, uint64_t b) {
+    uint64_t x = (std::min(a, b) << 32 | std::max(a, b)) + 0x9E3779B97F4A7C15;
+    x = (x ^ (x >> 30)) * 0xBF58476D1CE4E5B9;
+    x = (x ^ (x >> 27)) * 0x94D049BB133111EB;
+    x ^= x >> 31;
+    return a < b ? x : -x;
+  };
+  uint64_t sum = 0;
+  for (const auto& [a, b, c] : mesh.GetTriangles()) sum += getRandom(a, b) + getRandom(b, c) + getRandom(c, a);
+  return sum == 0;
+}
+
 // Whether every part of the mesh encloses a volume, with its front faces outside.
 bool isClosed(const Geometry::CTriangulation& mesh) {
-  if (Geometry::CountOpenEdges(mesh) > 0) return false;
+  if (!hasNoRim(mesh)) return false;
   const std::vector<uint32_t> components = Geometry::FindComponents(mesh);
   const auto positions = mesh.GetPositions();
   std::vector<double> volumes;

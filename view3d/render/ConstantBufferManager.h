@@ -21,13 +21,12 @@ class KvConstantBufferManager {
 
   template <class TRecord>
   std::shared_ptr<Graphics::CBuffer> GetBuffer(Graphics::CDevice& device) {
-    return getBuffer(device, typeid(TRecord), sizeof(TRecord));
+    return GetBuffer(device, typeid(TRecord), sizeof(TRecord));
   }
+  std::shared_ptr<Graphics::CBuffer> GetBuffer(Graphics::CDevice& device, std::type_index record, uint32_t size);
   int32_t Release();
 
  private:
-  std::shared_ptr<Graphics::CBuffer> getBuffer(Graphics::CDevice& device, std::type_index record, uint32_t size);
-
   std::map<std::type_index, std::shared_ptr<Graphics::CBuffer>> buffers_;
 };
 

@@ -11,6 +11,7 @@
 #include "foundation/graphics/Exception.h"
 #include "foundation/shapes/Ray.h"
 #include "view3d/cameras/CameraObject.h"
+#include "view3d/effects/Constants.h"
 #include "view3d/cameras/PickInfo.h"
 #include "view3d/effects/Material.h"
 #include "view3d/effects/ShaderProperty.h"
@@ -40,13 +41,6 @@ bool IsHiding(const KvPickInfo& hit) {
 }
 
 }  // namespace
-
-CbVector4f Kv3DView::RGBAToVector4(KvColorRGBA color) {
-  const auto [red, green, blue, alpha] = color.GetFloats();
-  return {red, green, blue, alpha};
-}
-
-CbVector3f Kv3DView::RGBToVector3(KvColorRGBA color) { return RGBAToVector4(color).GetXYZ(); }
 
 SSceneList& SceneList() {
   static SSceneList list;

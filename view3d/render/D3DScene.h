@@ -29,11 +29,6 @@ namespace Graphics {
 class CDevice;
 }
 
-namespace Kv3DView {
-CbVector4f RGBAToVector4(KvColorRGBA color);
-CbVector3f RGBToVector3(KvColorRGBA color);
-}  // namespace Kv3DView
-
 /// A 3D scene that draws itself into a picture. It needs no window: whoever shows it tells it its size and whether it
 /// can be seen, and paints GetPicture.
 ///

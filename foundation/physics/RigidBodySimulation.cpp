@@ -1,0 +1,407 @@
+#include "foundation/physics/RigidBodySimulation.h"
+
+#include <BulletCollision/Gimpact/btGImpactCollisionAlgorithm.h>
+#include <BulletCollision/Gimpact/btGImpactShape.h>
+#include <btBulletDynamicsCommon.h>
+
+#include <algorithm>
+#include <optional>
+#include <set>
+#include <utility>
+
+#include "foundation/shapes/Triangulation.h"
+
+namespace {
+
+constexpr float c_margin = 0.05f;          // of every shape, in millimetres
+constexpr float c_collisionDepth = 0.05f;  // deeper contacts count as collisions
+constexpr float c_longestStep = 0.01f;     // seconds
+constexpr float c_smallestWay = 1e-4f;     // millimetres: bodies that nobody touched keep their exact pose
+constexpr float c_restSpeed = 0.2f;        // of any point of a body, millimetres a second
+constexpr float c_restTime = 0.2f;         // seconds below that speed until the simulation sleeps
+constexpr float c_longestUnrest = 10;      // seconds until it gives up
+constexpr float c_damping = 0.9f;
+constexpr float c_fastestPull = 300;  // millimetres a second: faster bodies would jump through others
+
+btVector3 ToBullet(const CbVector3f& v) { return {v.x, v.y, v.z}; }
+CbVector3f FromBullet(const btVector3& v) { return {v.x(), v.y(), v.z()}; }
+
+// Bullet turns column vectors.
+btMatrix3x3 ToBullet(const KvQuaternion& q) {
+  const CbMatrix4Rf matrix = q.GetMatrix();
+  const auto& m = matrix.m;
+  return {m[0][0], m[1][0], m[2][0], m[0][1], m[1][1], m[2][1], m[0][2], m[1][2], m[2][2]};
+}
+KvQuaternion FromBullet(const btMatrix3x3& r) {
+  return KvQuaternion(
+      CbMatrix4Rf::CreateFromRows(FromBullet(r.getColumn(0)), FromBullet(r.getColumn(1)), FromBullet(r.getColumn(2))));
+}
+
+}  // namespace
+
+class KvRigidBody {
+ public:
+  explicit KvRigidBody(const void* simulation) : owner(simulation) {}
+
+  bool IsMovable() const { return properties.inverseMass > 0 || principalInverseInertia.length2() > 0; }
+  btMatrix3x3 GetBasis() const { return ToBullet(state.orientation) * principalAxes; }
+  CbVector3f GetPoint(const CbVector3f& relative) const { return state.position + state.orientation.Rotate(relative); }
+
+  const void* owner;  // null after its removal
+  KvRigidBodyGeometry geometry;
+  KvRigidBodyMassProperties properties;
+  KvRigidBodyState state;
+  std::optional<std::pair<KvPlane, float>> constraint;  // with the distance of the centre
+  std::atomic<bool> isColliding = false;
+
+  // Bullet knows inertia only along the axes of a body: its frame is turned into them.
+  btMatrix3x3 principalAxes = btMatrix3x3::getIdentity();
+  btVector3 principalInverseInertia{0, 0, 0};
+
+  float radius = 0;                 // around the centre
+  std::vector<btVector3> vertices;  // scaled, relative to the centre, along the principal axes
+  std::vector<int> indices;
+  std::unique_ptr<btTriangleIndexVertexArray> mesh;
+  std::unique_ptr<btGImpactMeshShape> shape;
+  std::unique_ptr<btRigidBody> body;
+  bool isStale = true;  // geometry, mass or scaling changed since the shape was made
+};
+
+/// Leaves out pairs that may pass through each other.
+class CPairDispatcher : public btCollisionDispatcher {
+ public:
+  using btCollisionDispatcher::btCollisionDispatcher;
+
+  bool needsCollision(const btCollisionObject* a, const btCollisionObject* b) override {
+    return isAllowed(a, b) && btCollisionDispatcher::needsCollision(a, b);
+  }
+  bool needsResponse(const btCollisionObject* a, const btCollisionObject* b) override {
+    return isAllowed(a, b) && btCollisionDispatcher::needsResponse(a, b);
+  }
+
+  static KvRigidBody* GetBody(const btCollisionObject* object) {
+    return static_cast<KvRigidBody*>(object->getUserPointer());
+  }
+  static std::pair<const KvRigidBody*, const KvRigidBody*> MakePair(const KvRigidBody* a, const KvRigidBody* b) {
+    return std::less<>()(a, b) ? std::pair(a, b) : std::pair(b, a);
+  }
+
+  bool isEnabled = true;
+  std::set<std::pair<const KvRigidBody*, const KvRigidBody*>> disabledPairs;
+
+ private:
+  bool isAllowed(const btCollisionObject* a, const btCollisionObject* b) const {
+    return isEnabled && !disabledPairs.contains(MakePair(GetBody(a), GetBody(b)));
+  }
+};
+
+struct KvRigidBodySimulation::SWorld {
+  SWorld() {
+    btGImpactCollisionAlgorithm::registerAlgorithm(&dispatcher);
+    world.setGravity({0, 0, 0});
+  }
+
+  void Refresh(KvRigidBody& body);
+  void Remove(KvRigidBody& body);
+  void Step(float seconds);
+  bool ReadBack(float seconds, bool& hasMoved);
+  void ApplyConstraint(KvRigidBody& body);
+
+  btDefaultCollisionConfiguration configuration;
+  CPairDispatcher dispatcher{&configuration};
+  btDbvtBroadphase broadphase;
+  btSequentialImpulseConstraintSolver solver;
+  btDiscreteDynamicsWorld world{&dispatcher, &broadphase, &solver, &configuration};
+
+  std::vector<Body> bodies;
+  bool isAnyColliding = false;
+  float restTime = 0, unrestTime = 0;
+
+  Body picked;
+  CbVector3f pickedPoint;
+  CbVector3f pickPosition, pickDirection;
+  bool isTranslationOnly = false;
+
+ private:
+  void pull(float seconds);
+  void holdAtPlanes();
+  void findCollisions();
+};
+
+// Makes Bullet's body anew from what the callers set.
+void KvRigidBodySimulation::SWorld::Refresh(KvRigidBody& body) {
+  body.isStale = false;
+  if (body.body) world.removeRigidBody(body.body.get());
+  body.body.reset();
+  body.shape.reset();
+  if (!body.geometry.mesh) return;
+
+  const CbMatrix3Cf& inertia = body.properties.inverseInertia;
+  btMatrix3x3 tensor(inertia[0].x, inertia[0].y, inertia[0].z, inertia[1].x, inertia[1].y, inertia[1].z, inertia[2].x,
+                     inertia[2].y, inertia[2].z);
+  body.principalAxes.setIdentity();
+  tensor.diagonalize(body.principalAxes, 1e-6f, 20);
+  body.principalInverseInertia = {tensor[0][0], tensor[1][1], tensor[2][2]};
+
+  body.vertices.clear();
+  body.radius = 0;
+  for (const CbVector3f& position : body.geometry.mesh->GetPositions()) {
+    body.vertices.push_back(ToBullet(position * body.state.scaling - body.geometry.centre) * body.principalAxes);
+    body.radius = std::max(body.radius, body.vertices.back().length());
+  }
+  body.indices.clear();
+  const auto add = [&](const std::array<uint32_t, 3>& triangle) {
+    for (uint32_t vertex : triangle) body.indices.push_back(int(vertex));
+  };
+  const auto triangles = body.geometry.mesh->GetTriangles();
+  if (body.geometry.triangles.empty()) {
+    std::for_each(triangles.begin(), triangles.end(), add);
+  } else {
+    for (uint32_t index : body.geometry.triangles) {
+      if (index < triangles.size()) add(triangles[index]);
+    }
+  }
+  if (body.indices.empty()) return;
+
+  body.mesh = std::make_unique<btTriangleIndexVertexArray>(int(body.indices.size() / 3), body.indices.data(),
+                                                           int(3 * sizeof(int)), int(body.vertices.size()),
+                                                           &body.vertices[0][0], int(sizeof(btVector3)));
+  body.shape = std::make_unique<btGImpactMeshShape>(body.mesh.get());
+  body.shape->setMargin(c_margin);
+  body.shape->updateBound();
+
+  const float mass = body.properties.inverseMass > 0 ? 1 / body.properties.inverseMass : 0;
+  btRigidBody::btRigidBodyConstructionInfo info(mass, nullptr, body.shape.get());
+  info.m_startWorldTransform = btTransform(body.GetBasis(), ToBullet(body.state.position));
+  info.m_friction = info.m_restitution = 0;
+  info.m_linearDamping = info.m_angularDamping = c_damping;
+  body.body = std::make_unique<btRigidBody>(info);
+  body.body->setInvInertiaDiagLocal(body.principalInverseInertia);
+  body.body->updateInertiaTensor();
+  body.body->setUserPointer(&body);
+  body.body->setActivationState(DISABLE_DEACTIVATION);
+  ApplyConstraint(body);
+  world.addRigidBody(body.body.get());
+}
+
+// Along an axis the solver itself leaves the body where it is; other planes are left to the correction after each step.
+void KvRigidBodySimulation::SWorld::ApplyConstraint(KvRigidBody& body) {
+  btVector3 factor(1, 1, 1);
+  if (body.constraint) {
+    body.constraint->second = body.constraint->first.GetDistance(body.state.position);
+    const CbVector3f& normal = body.constraint->first.GetNormal();
+    for (int i = 0; i < 3; ++i) factor[i] = std::abs(normal[i]) > 0.999999f ? 0.0f : 1.0f;
+  }
+  if (body.body) body.body->setLinearFactor(factor);
+}
+
+void KvRigidBodySimulation::SWorld::Remove(KvRigidBody& body) {
+  if (body.body) world.removeRigidBody(body.body.get());
+  body.body.reset();
+  body.owner = nullptr;
+  body.isColliding = false;
+  std::erase_if(dispatcher.disabledPairs,
+                [&](const auto& pair) { return pair.first == &body || pair.second == &body; });
+  if (picked.get() == &body) picked.reset();
+}
+
+// Gives the picked body the speed that brings its point onto the line.
+void KvRigidBodySimulation::SWorld::pull(float seconds) {
+  for (const Body& other : bodies) {
+    const bool isTurning = other != picked || !isTranslationOnly;
+    if (other->body) other->body->setAngularFactor(isTurning ? 1.0f : 0.0f);
+  }
+  if (!picked || !picked->body || !picked->IsMovable()) return;
+  btRigidBody& body = *picked->body;
+  const CbVector3f direction = pickDirection.GetNormalized();
+  const CbVector3f arm = picked->state.orientation.Rotate(pickedPoint), point = picked->state.position + arm;
+  const CbVector3f offset = pickPosition - point;
+  CbVector3f way = offset - direction * Dot(offset, direction);
+  const float length = way.Length(), longest = c_fastestPull * seconds;
+  if (length > longest) way *= longest / length;
+
+  if (isTranslationOnly) {
+    body.setLinearVelocity(ToBullet(way / seconds));
+    body.setAngularVelocity({0, 0, 0});
+    return;
+  }
+  // An impulse at the point itself also turns the body, as a hand would.
+  const btVector3 difference = ToBullet(way / seconds) - body.getVelocityInLocalPoint(ToBullet(arm));
+  btMatrix3x3 response = btMatrix3x3::getIdentity().scaled({body.getInvMass(), body.getInvMass(), body.getInvMass()});
+  btMatrix3x3 cross;
+  cross.setValue(0, -arm.z, arm.y, arm.z, 0, -arm.x, -arm.y, arm.x, 0);
+  response -= cross * body.getInvInertiaTensorWorld() * cross;
+  if (std::abs(response.determinant()) > 0) body.applyImpulse(response.inverse() * difference, ToBullet(arm));
+}
+
+void KvRigidBodySimulation::SWorld::holdAtPlanes() {
+  for (const Body& body : bodies) {
+    if (!body->constraint || !body->body) continue;
+    const auto& [plane, distance] = *body->constraint;
+    btTransform transform = body->body->getWorldTransform();
+    const CbVector3f position = FromBullet(transform.getOrigin());
+    transform.setOrigin(ToBullet(position + plane.GetNormal() * (distance - plane.GetDistance(position))));
+    body->body->setWorldTransform(transform);
+    body->body->setLinearVelocity(ToBullet(plane.ProjectDirection(FromBullet(body->body->getLinearVelocity()))));
+  }
+}
+
+void KvRigidBodySimulation::SWorld::findCollisions() {
+  std::set<const KvRigidBody*> colliding;
+  for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
+    const btPersistentManifold& manifold = *dispatcher.getManifoldByIndexInternal(i);
+    if (!dispatcher.needsResponse(manifold.getBody0(), manifold.getBody1())) continue;
+    for (int k = 0; k < manifold.getNumContacts(); ++k) {
+      if (manifold.getContactPoint(k).getDistance() >= -(2 * c_margin + c_collisionDepth)) continue;
+      colliding.insert(CPairDispatcher::GetBody(manifold.getBody0()));
+      colliding.insert(CPairDispatcher::GetBody(manifold.getBody1()));
+      break;
+    }
+  }
+  for (const Body& body : bodies) body->isColliding = colliding.contains(body.get());
+  isAnyColliding = !colliding.empty();
+}
+
+void KvRigidBodySimulation::SWorld::Step(float seconds) {
+  pull(seconds);
+  world.stepSimulation(seconds, 0);
+  holdAtPlanes();
+  findCollisions();
+}
+
+// Takes over the new poses. True while anything is faster than rest.
+bool KvRigidBodySimulation::SWorld::ReadBack(float seconds, bool& hasMoved) {
+  bool isMoving = false;
+  for (const Body& body : bodies) {
+    if (!body->body || !body->IsMovable()) continue;
+    const btTransform& transform = body->body->getWorldTransform();
+    const CbVector3f position = FromBullet(transform.getOrigin());
+    const KvQuaternion orientation = FromBullet(transform.getBasis() * body->principalAxes.transpose());
+    const KvQuaternion turn = orientation * body->state.orientation.GetConjugate();
+    const float sine = CbVector3f{turn.x, turn.y, turn.z}.Length();  // of half the angle
+    const float way = (position - body->state.position).Length() + 2 * sine * body->radius;
+    if (way <= c_smallestWay) continue;
+    body->state.position = position;
+    body->state.orientation = orientation;
+    hasMoved = true;
+    isMoving = isMoving || way > c_restSpeed * seconds;
+  }
+  return isMoving;
+}
+
+KvRigidBodySimulation::KvRigidBodySimulation() : world_(std::make_unique<SWorld>()) {}
+
+KvRigidBodySimulation::~KvRigidBodySimulation() {
+  for (const Body& body : world_->bodies) world_->Remove(*body);
+}
+
+KvRigidBodySimulation::Body KvRigidBodySimulation::NewBody() {
+  world_->bodies.push_back(std::make_shared<KvRigidBody>(this));
+  WakeUp();
+  return world_->bodies.back();
+}
+
+void KvRigidBodySimulation::RemoveBody(const Body& body) {
+  if (!isMine(body)) return;
+  world_->Remove(*body);
+  std::erase(world_->bodies, body);
+  WakeUp();
+}
+
+void KvRigidBodySimulation::SetGeometry(const Body& body, KvRigidBodyGeometry geometry) {
+  if (!isMine(body)) return;
+  body->geometry = std::move(geometry);
+  body->isStale = true;
+  WakeUp();
+}
+
+void KvRigidBodySimulation::SetMassProperties(const Body& body, const KvRigidBodyMassProperties& properties) {
+  if (!isMine(body)) return;
+  body->properties = properties;
+  body->isStale = true;
+  WakeUp();
+}
+
+void KvRigidBodySimulation::SetState(const Body& body, const KvRigidBodyState& state) {
+  if (!isMine(body)) return;
+  body->isStale = body->isStale || state.scaling != body->state.scaling;
+  body->state = state;
+  if (body->body) {
+    body->body->setWorldTransform(btTransform(body->GetBasis(), ToBullet(state.position)));
+    body->body->setLinearVelocity({0, 0, 0});
+    body->body->setAngularVelocity({0, 0, 0});
+  }
+  world_->ApplyConstraint(*body);
+  WakeUp();
+}
+
+KvRigidBodyState KvRigidBodySimulation::GetState(const Body& body) const {
+  return body ? body->state : KvRigidBodyState();
+}
+
+const KvRigidBodyGeometry& KvRigidBodySimulation::GetGeometry(const Body& body) const {
+  static const KvRigidBodyGeometry c_none;
+  return body ? body->geometry : c_none;
+}
+
+void KvRigidBodySimulation::SetPlaneConstraint(const Body& body, const KvPlane& plane) {
+  if (!isMine(body)) return;
+  body->constraint.emplace(plane, 0.0f);
+  world_->ApplyConstraint(*body);
+  WakeUp();
+}
+
+void KvRigidBodySimulation::EnableCollisions(const Body& a, const Body& b, bool isEnabled) {
+  if (!isMine(a) || !isMine(b)) return;
+  const auto pair = CPairDispatcher::MakePair(a.get(), b.get());
+  if (isEnabled ? world_->dispatcher.disabledPairs.erase(pair) > 0
+                : world_->dispatcher.disabledPairs.insert(pair).second) {
+    WakeUp();
+  }
+}
+
+void KvRigidBodySimulation::EnableCollisionDetection(bool isEnabled) {
+  if (std::exchange(world_->dispatcher.isEnabled, isEnabled) != isEnabled) WakeUp();
+}
+
+void KvRigidBodySimulation::SetPickedBody(const Body& body, const CbVector3f& point) {
+  world_->picked = isMine(body) ? body : nullptr;
+  world_->pickedPoint = point;
+  WakeUp();
+}
+
+void KvRigidBodySimulation::SetPick(const CbVector3f& position, const CbVector3f& direction, bool translationOnly) {
+  world_->pickPosition = position;
+  world_->pickDirection = direction;
+  world_->isTranslationOnly = translationOnly;
+  if (world_->picked) WakeUp();
+}
+
+bool KvRigidBodySimulation::Simulate(float seconds) {
+  if (isSleeping_ || !(seconds > 0)) return false;
+  for (const Body& body : world_->bodies) {
+    if (body->isStale) world_->Refresh(*body);
+  }
+  const int steps = std::max(1, int(std::ceil(seconds / c_longestStep - 1e-3f)));
+  const float step = seconds / float(steps);
+  bool hasMoved = false;
+  for (int i = 0; i < steps && !isSleeping_; ++i) {
+    world_->Step(step);
+    world_->restTime = world_->ReadBack(step, hasMoved) ? 0 : world_->restTime + step;
+    world_->unrestTime += step;
+    const bool isResting = world_->restTime >= c_restTime;
+    isTimeout_ = !isResting && world_->unrestTime >= c_longestUnrest;
+    isSleeping_ = isResting || isTimeout_;
+  }
+  isAnyColliding_ = world_->isAnyColliding;
+  return hasMoved;
+}
+
+void KvRigidBodySimulation::WakeUp() {
+  world_->restTime = world_->unrestTime = 0;
+  isSleeping_ = isTimeout_ = false;
+}
+
+bool KvRigidBodySimulation::IsColliding(const Body& body) const { return body && body->isColliding; }
+
+bool KvRigidBodySimulation::isMine(const Body& body) const { return body && body->owner == this; }

@@ -1,0 +1,49 @@
+#include "view3d/effects/EffectSimple.h"
+
+#include "foundation/graphics/Device.h"
+#include "foundation/graphics/Effect.h"
+#include "foundation/graphics/StateDescriptions.h"
+#include "foundation/math/Matrix4.h"
+
+const CbRTTI KvEffectSimple::RTTI{"KvEffectSimple", {&KvEffect::RTTI}, CreateObject<KvEffectSimple>};
+
+namespace {
+
+constexpr const char* c_techniques[] = {"", "PositionColor", "PositionClipColor", "PositionClipColorTexture",
+                                        "PositionClipDepthTexture"};
+
+struct SSimple {  // block cbEffectSimple, with room for texel offsets that no device needs
+  CbMatrix4Rf worldViewProj;
+  float pad[4] = {};
+};
+static_assert(sizeof(SSimple) == 80);
+
+}  // namespace
+
+KvEffectSimple::KvEffectSimple() : KvEffect("effect simple") { SetEffectResource(1600); }
+
+void KvEffectSimple::DrawShader(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
+                                KvShaderProperty* property) {
+  if (technique_ == ETechnique::None || !object || !isPlainDrawing() || !prepare(device)) return;
+  if (technique_ != ETechnique::PositionClipDepthTexture) {
+    device.SetBlend(Graphics::CBlendStateDesc::CreateAlphaBlending());
+  }
+  if (technique_ == ETechnique::PositionColor) {
+    setConstants(device, "cbEffectSimple",
+                 SSimple{device.GetTransformForShader(Graphics::ETransform::WorldViewProjection)});
+  }
+  getEffect()->SetTexture("tex", texture_);
+  KvEffect::SetTechnique(c_techniques[static_cast<uint32_t>(technique_)]);
+  KvEffect::DrawShader(device, object, attribute, property);
+}
+
+void KvEffectSimple::Serialize(CbStreamWriteBinary& stream) const {
+  stream.WriteVersion(0);
+  KvEffect::Serialize(stream);
+}
+
+void KvEffectSimple::Serialize(CbStreamReadBinary& stream) {
+  stream.ReadAndCompareVersion(0);
+  KvEffect::Serialize(stream);
+  SetForceInit(true);
+}

@@ -1,0 +1,240 @@
+#include "view3d/effects/EffectTransparencyDepthPeelingSRT.h"
+
+#include <QScopeGuard>
+
+#include "foundation/base/StreamBinary.h"
+#include "foundation/graphics/Device.h"
+#include "foundation/graphics/Effect.h"
+#include "foundation/graphics/Resources.h"
+#include "foundation/math/Vector.h"
+#include "view3d/objects/GroupObject.h"
+#include "view3d/objects/QuadObject.h"
+
+using namespace Graphics;
+
+const CbRTTI KvEffectTransparencyDepthPeelingSRT::RTTI{
+    "KvEffectTransparencyDepthPeelingSRT", {&KvEffect::RTTI}, CreateObject<KvEffectTransparencyDepthPeelingSRT>};
+
+namespace {
+
+constexpr uint32_t c_mostStoredPasses = 64;
+
+struct SPeeling {  // blocks cbTransparencySRT and cbDepthPeelingSRT: texel offsets, then the depth shift or the layer
+  float uOffset = 0, vOffset = 0;
+  float zShift = 1;
+  uint32_t pad[5] = {};
+};
+static_assert(sizeof(SPeeling) == 32);
+struct SCompositing : SPeeling {};
+
+CBlendStateDesc MakeComplexityBlend() {
+  CBlendStateDesc blend;
+  blend.SetBlendEnable(true);
+  blend.SetWriteMask(0);
+  return blend;
+}
+
+CDepthStencilStateDesc MakeComplexityDepthStencil() {
+  CDepthStencilStateDesc state;
+  state.SetDepthWrite(false);
+  state.SetStencilEnable(true);
+  const SStencilFace count{.pass = EStencilOperation::Increment};
+  state.SetFrontFace(count);
+  state.SetBackFace(count);
+  return state;
+}
+
+CDepthStencilStateDesc MakeColorsDepthStencil() {
+  CDepthStencilStateDesc state;
+  state.SetDepthWrite(false);
+  state.SetDepthFunc(EComparisonFunction::Equal);
+  return state;
+}
+
+/// A layer reaches the pixels that have more surfaces than lie before it, and takes one off their count.
+CDepthStencilStateDesc MakeCompositingDepthStencil() {
+  CDepthStencilStateDesc state;
+  state.SetDepthEnable(false);
+  state.SetDepthWrite(false);
+  state.SetStencilEnable(true);
+  const SStencilFace layer{.pass = EStencilOperation::Decrement, .function = EComparisonFunction::Less};
+  state.SetFrontFace(layer);
+  state.SetBackFace(layer);
+  return state;
+}
+
+void DrawTransparentPass(CDevice& device, KvSceneObject& object) {
+  const auto end = qScopeGuard([&] { object.EndDraw(device); });
+  if (object.BeginDraw(device) >= 0) object.Draw(device, true);
+}
+
+}  // namespace
+
+KvEffectTransparencyDepthPeelingSRT::KvEffectTransparencyDepthPeelingSRT()
+    : KvEffectTransparency("effect transparency depth peeling srt") {
+  SetEffectResource(1202);
+}
+
+KvEffectTransparencyDepthPeelingSRT::~KvEffectTransparencyDepthPeelingSRT() = default;
+
+void KvEffectTransparencyDepthPeelingSRT::SetMaxPassesCount(uint32_t count) {
+  Release();
+  maxPassesCount_ = count;
+}
+
+std::shared_ptr<CTexture2D> KvEffectTransparencyDepthPeelingSRT::GetPreviousDepthTexture() const {
+  return previousDepthLayer_ ? previousDepthLayer_->GetTexture() : nullptr;
+}
+
+int32_t KvEffectTransparencyDepthPeelingSRT::Init(CDevice& device) {
+  if (const int32_t status = KvEffectTransparency::Init(device); status != 0) return status;
+  const CViewport viewport = device.GetViewport();
+  const auto width = static_cast<uint32_t>(viewport.x + viewport.width);
+  const auto height = static_cast<uint32_t>(viewport.y + viewport.height);
+  colorLayers_.clear();
+  for (uint32_t i = 0; i < maxPassesCount_; ++i) {
+    colorLayers_.push_back(device.CreateRenderTarget(width, height, EFormat::Color));
+  }
+  for (auto& layer : depthLayers_) layer = device.CreateRenderTarget(width, height, EFormat::R32F);
+  depthStencil_ = device.CreateDepthStencil(width, height, EDepthFormat::Depth24Stencil8);
+  quad_ = std::make_unique<KvQuadObject>();
+  quad_->InitFullScreen(device);
+  return 0;
+}
+
+int32_t KvEffectTransparencyDepthPeelingSRT::Release() {
+  colorLayers_.clear();
+  for (auto& layer : depthLayers_) layer = nullptr;
+  previousDepthLayer_ = nullptr;
+  depthStencil_ = nullptr;
+  quad_ = nullptr;
+  return KvEffectTransparency::Release();
+}
+
+void KvEffectTransparencyDepthPeelingSRT::OnBeforeResizeBuffers(CDevice&) { Release(); }
+
+std::string_view KvEffectTransparencyDepthPeelingSRT::GetTechniqueSuffix() const {
+  switch (pass_) {
+    case ERenderingPass::Complexity:
+      return "_TransparencyDepthPeelingSRTComplexity";
+    case ERenderingPass::FirstLayer:
+      return "_TransparencyDepthPeelingSRTFirstPass";
+    case ERenderingPass::NextLayer:
+      return "_TransparencyDepthPeelingSRTPeelLayer";
+    case ERenderingPass::Colors:
+      return "_TransparencyDepthPeelingSRTDrawColors";
+    default:
+      return "";
+  }
+}
+
+void KvEffectTransparencyDepthPeelingSRT::BindTo(CDevice& device, CEffect& effect) {
+  hasDrawn_ = true;
+  if (pass_ != ERenderingPass::NextLayer) return;
+  effect.SetConstantBuffer("cbTransparencySRT", fillSharedBuffer(device, SPeeling{}));
+  effect.SetTexture("texDepthSRT", GetPreviousDepthTexture());
+}
+
+void KvEffectTransparencyDepthPeelingSRT::EnableRenderStates(CDevice& device) {
+  static const CBlendStateDesc complexityBlend = MakeComplexityBlend();
+  static const CBlendStateDesc compositingBlend =
+      CBlendStateDesc::CreateBlending(EBlend::SourceAlpha, EBlend::InverseSourceAlpha, EBlend::One, EBlend::One);
+  static const CDepthStencilStateDesc complexityDepthStencil = MakeComplexityDepthStencil();
+  static const CDepthStencilStateDesc colorsDepthStencil = MakeColorsDepthStencil();
+  static const CDepthStencilStateDesc compositingDepthStencil = MakeCompositingDepthStencil();
+  switch (pass_) {
+    case ERenderingPass::Complexity:
+      device.SetBlend(complexityBlend);
+      device.SetDepthStencil(complexityDepthStencil, 0);
+      break;
+    case ERenderingPass::FirstLayer:
+    case ERenderingPass::NextLayer:
+      device.SetBlend({});
+      device.SetDepthStencil({}, 0);
+      break;
+    case ERenderingPass::Colors:
+      device.SetBlend({});
+      device.SetDepthStencil(colorsDepthStencil, 0);
+      break;
+    case ERenderingPass::Compositing:
+      device.SetRasterizer({});
+      device.SetBlend(compositingBlend);
+      device.SetDepthStencil(compositingDepthStencil, currentLayer_);
+      break;
+    case ERenderingPass::None:
+    case ERenderingPass::Plain:
+      break;
+  }
+}
+
+void KvEffectTransparencyDepthPeelingSRT::DrawShader(CDevice& device, KvSceneObject* object, uint32_t /*attribute*/,
+                                                     KvShaderProperty* /*property*/) {
+  const auto* const group = dynamic_cast<const KvGroupObject*>(object);
+  if (!object || (group && group->GetObjectCount() == 0) || !prepare(device)) return;
+
+  const KvRenderStatesGuard states(device);
+  const auto reset = qScopeGuard([this] {
+    pass_ = ERenderingPass::None;
+    currentLayer_ = 0;
+    previousDepthLayer_ = nullptr;
+  });
+
+  if (const std::shared_ptr<CDepthStencil> scene = device.GetTargets().depthStencil) {
+    device.Clear(*scene, EClear::Stencil, 1, 0);
+  }
+  hasDrawn_ = false;
+  pass_ = ERenderingPass::Complexity;
+  DrawTransparentPass(device, *object);
+  if (hasDrawn_) {  // most scenes have nothing transparent
+    peel(device, *object);
+    composite(device);
+  }
+  pass_ = ERenderingPass::Plain;
+  DrawTransparentPass(device, *object);
+}
+
+void KvEffectTransparencyDepthPeelingSRT::peel(CDevice& device, KvSceneObject& object) {
+  const CRenderTargetsSnapshot targets(device);
+  for (size_t layer = 0; layer < colorLayers_.size(); ++layer) {
+    CRenderTarget* const depths = depthLayers_[layer % 2].get();
+    device.SetTargets({&depths, 1}, depthStencil_.get());
+    device.Clear(*depths, {0, 0, 0, 0});
+    device.Clear(*depthStencil_, EClear::Depth, 1, 0);
+    pass_ = layer == 0 ? ERenderingPass::FirstLayer : ERenderingPass::NextLayer;
+    previousDepthLayer_ = layer == 0 ? nullptr : depthLayers_[(layer - 1) % 2];
+    DrawTransparentPass(device, object);
+
+    CRenderTarget* const colors = colorLayers_[layer].get();
+    device.SetTargets({&colors, 1}, depthStencil_.get());
+    device.Clear(*colors, {0, 0, 0, 0});
+    pass_ = ERenderingPass::Colors;
+    DrawTransparentPass(device, object);
+  }
+}
+
+void KvEffectTransparencyDepthPeelingSRT::composite(CDevice& device) {
+  pass_ = ERenderingPass::Compositing;
+  SetTechnique("TransparencyDepthPeelingSingleRTCompositing");
+  setConstants(device, "cbDepthPeelingSRT", SCompositing{});
+  for (size_t layer = colorLayers_.size(); layer-- > 0;) {
+    currentLayer_ = static_cast<uint32_t>(layer);
+    getEffect()->SetTexture("texColor", colorLayers_[layer]->GetTexture());
+    EnableRenderStates(device);
+    getEffect()->Apply(0);
+    quad_->DrawGeometry(device);
+  }
+}
+
+void KvEffectTransparencyDepthPeelingSRT::Serialize(CbStreamWriteBinary& stream) const {
+  stream.WriteVersion(0);
+  KvEffectTransparency::Serialize(stream);
+  stream.Write(maxPassesCount_);
+}
+
+void KvEffectTransparencyDepthPeelingSRT::Serialize(CbStreamReadBinary& stream) {
+  stream.ReadAndCompareVersion(0);
+  KvEffectTransparency::Serialize(stream);
+  const uint32_t count = stream.Read<uint32_t>();
+  if (count > c_mostStoredPasses) throw CbExceptionStream("A scene with too many transparent layers.");
+  maxPassesCount_ = count;  // counts from the next initialisation on
+}

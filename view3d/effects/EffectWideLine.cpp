@@ -1,0 +1,52 @@
+#include "view3d/effects/EffectWideLine.h"
+
+#include "foundation/graphics/Device.h"
+#include "foundation/graphics/StateDescriptions.h"
+#include "foundation/math/Matrix4.h"
+#include "view3d/effects/Constants.h"
+#include "view3d/effects/ShaderProperty.h"
+
+using Graphics::EBlend;
+
+const CbRTTI KvEffectWideLine::RTTI{"KvEffectWideLine", {&KvEffect::RTTI}, CreateObject<KvEffectWideLine>};
+
+namespace {
+
+struct SWideLine {  // block cbWideLine
+  CbMatrix4Rf worldViewProj;
+  CbVector4f diffuse;
+  CbVector2f screenOffset, screenScale;
+  float halfWidth;
+  float depthMultiplier;
+  float pad[2] = {};
+};
+static_assert(sizeof(SWideLine) == 112);
+
+}  // namespace
+
+KvEffectWideLine::KvEffectWideLine(const QString& name) : KvEffect(name) { SetEffectResource(1500); }
+
+void KvEffectWideLine::DrawShader(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
+                                  KvShaderProperty* property) {
+  if (!object || !isPlainDrawing() || !prepare(device)) return;
+  device.SetBlend(Graphics::CBlendStateDesc::CreateBlending(EBlend::SourceAlpha, EBlend::InverseSourceAlpha,
+                                                            EBlend::One, EBlend::One));
+  SetTechnique(requiresVertexColoring(property, *object) ? "WideLineVC" : "WideLine");
+  KvEffect::DrawShader(device, object, attribute, property);
+}
+
+void KvEffectWideLine::setEffectConstants(Graphics::CDevice& device, KvSceneObject& object, uint32_t attribute,
+                                          KvShaderProperty* property) {
+  const Graphics::CViewport viewport = device.GetViewport();
+  const auto* const phong = dynamic_cast<const KvPropertyPhong*>(property);
+  const auto multiplier = depthMultipliers_.find(attribute);
+  SWideLine record;
+  record.worldViewProj = device.GetTransformForShader(Graphics::ETransform::WorldViewProjection);
+  record.diffuse = Kv3DView::RGBAToVector4(phong ? phong->GetColorDiffuse() : KvColorRGBA::c_WHITE);
+  record.screenOffset = {viewport.x + viewport.width * 0.5f + 0.5f, viewport.y + viewport.height * 0.5f + 0.5f};
+  record.screenScale = {viewport.width * 0.5f, -viewport.height * 0.5f};
+  record.halfWidth = radius_;
+  record.depthMultiplier = multiplier == depthMultipliers_.end() ? 1.0f : multiplier->second;
+  setConstants(device, "cbWideLine", record);
+  setClippingConstants(device, object);
+}

@@ -1,0 +1,45 @@
+#include "view3d/render/TransparencyManager.h"
+
+#include <QScopeGuard>
+
+#include "view3d/effects/EffectTransparencyDepthPeelingSRT.h"
+#include "view3d/scenegraph/SceneGraph.h"
+
+KvTransparencyManager::KvTransparencyManager(KvSceneGraph& sceneGraph) : sceneGraph_(sceneGraph) { update(); }
+
+KvTransparencyManager::~KvTransparencyManager() { deleteEffect(); }
+
+void KvTransparencyManager::SetTransparencyRenderer(ETransparencyRenderer renderer) {
+  if (renderer == renderer_) return;
+  renderer_ = renderer;
+  update();
+}
+
+void KvTransparencyManager::update() {
+  deleteEffect();
+  if (renderer_ != ETransparencyRenderer::DepthPeelingSRT) return;
+  effect_ = &sceneGraph_.AppendViewItem(std::make_unique<KvEffectTransparencyDepthPeelingSRT>());
+  Observe(*effect_, 0);
+}
+
+void KvTransparencyManager::deleteEffect() {
+  if (!effect_) return;
+  Unobserve(*effect_, 0);
+  delete std::exchange(effect_, nullptr);  // the view group forgets it
+}
+
+int32_t KvTransparencyManager::Draw(Graphics::CDevice& device, KvSceneObject& object) {
+  if (effect_) {
+    effect_->DrawShader(device, &object, 0, nullptr);
+    return 0;
+  }
+  const auto end = qScopeGuard([&] { object.EndDraw(device); });
+  if (object.BeginDraw(device) >= 0) object.Draw(device, true);
+  return 0;
+}
+
+void KvTransparencyManager::Update(KvObservable& /*effect*/, int message, void* /*data*/) {
+  if (message != 0) return;
+  effect_ = nullptr;
+  renderer_ = ETransparencyRenderer::None;
+}
