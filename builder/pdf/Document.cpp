@@ -1,9 +1,10 @@
 #include "builder/pdf/Document.h"
 
-#include <QSaveFile>
 #include <QUuid>
 #include <array>
 #include <cstdio>
+
+#include "foundation/base/FileSystem.h"
 
 namespace PDF3D {
 namespace {
@@ -200,8 +201,7 @@ void CDocument::Write(CWriter& writer) {
 bool CDocument::Save(const QString& path) try {
   CWriter writer;
   Write(writer);
-  QSaveFile file(path);
-  return file.open(QIODevice::WriteOnly) && file.write(writer.GetBytes()) == writer.GetBytes().size() && file.commit();
+  return KvFileSystem::ReplaceFile(path, writer.GetBytes());
 } catch (const std::exception&) {
   return false;
 }
