@@ -63,11 +63,6 @@ CDepthStencilStateDesc MakeCompositingDepthStencil() {
   return state;
 }
 
-void DrawTransparentPass(CDevice& device, KvSceneObject& object) {
-  const auto end = qScopeGuard([&] { object.EndDraw(device); });
-  if (object.BeginDraw(device) >= 0) object.Draw(device, true);
-}
-
 }  // namespace
 
 KvEffectTransparencyDepthPeelingSRT::KvEffectTransparencyDepthPeelingSRT()
@@ -184,13 +179,13 @@ void KvEffectTransparencyDepthPeelingSRT::DrawShader(CDevice& device, KvSceneObj
   }
   hasDrawn_ = false;
   pass_ = ERenderingPass::Complexity;
-  DrawTransparentPass(device, *object);
+  object->DrawAll(device, true);
   if (hasDrawn_) {  // most scenes have nothing transparent
     peel(device, *object);
     composite(device);
   }
   pass_ = ERenderingPass::Plain;
-  DrawTransparentPass(device, *object);
+  object->DrawAll(device, true);
 }
 
 void KvEffectTransparencyDepthPeelingSRT::peel(CDevice& device, KvSceneObject& object) {
@@ -202,13 +197,13 @@ void KvEffectTransparencyDepthPeelingSRT::peel(CDevice& device, KvSceneObject& o
     device.Clear(*depthStencil_, EClear::Depth, 1, 0);
     pass_ = layer == 0 ? ERenderingPass::FirstLayer : ERenderingPass::NextLayer;
     previousDepthLayer_ = layer == 0 ? nullptr : depthLayers_[(layer - 1) % 2];
-    DrawTransparentPass(device, object);
+    object.DrawAll(device, true);
 
     CRenderTarget* const colors = colorLayers_[layer].get();
     device.SetTargets({&colors, 1}, depthStencil_.get());
     device.Clear(*colors, {0, 0, 0, 0});
     pass_ = ERenderingPass::Colors;
-    DrawTransparentPass(device, object);
+    object.DrawAll(device, true);
   }
 }
 

@@ -1,7 +1,5 @@
 #include "view3d/render/TransparencyManager.h"
 
-#include <QScopeGuard>
-
 #include "view3d/effects/EffectTransparencyDepthPeelingSRT.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
@@ -33,8 +31,7 @@ int32_t KvTransparencyManager::Draw(Graphics::CDevice& device, KvSceneObject& ob
     effect_->DrawShader(device, &object, 0, nullptr);
     return 0;
   }
-  const auto end = qScopeGuard([&] { object.EndDraw(device); });
-  if (object.BeginDraw(device) >= 0) object.Draw(device, true);
+  object.DrawAll(device, true);
   return 0;
 }
 
