@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "foundation/base/StreamBinary.h"
+#include "foundation/shapes/Ray.h"
 #include "foundation/shapes/Segment.h"
 #include "view3d/cameras/Camera.h"
 #include "view3d/cameras/PickInfo.h"
@@ -104,9 +105,8 @@ void KvLineObject::GetHighlighted(float& from, float& to) const {
 }
 
 bool KvLineObject::IsHighlighted(float parameter) const {
-  return std::ranges::any_of(regions_, [&](const SHighlightRegion& region) {
-    return region.from <= parameter && parameter <= region.to;
-  });
+  return std::ranges::any_of(
+      regions_, [&](const SHighlightRegion& region) { return region.from <= parameter && parameter <= region.to; });
 }
 
 void KvLineObject::RemoveHighlighted() {
@@ -206,8 +206,9 @@ bool KvLineObject::isNear(const KvRay& ray, const KvCamera& camera, const CbMatr
   const KvRay worldRay = ray.Transform(world).GetNormalized();
   // Pixels are largest at the far side.
   const CbVector3f farSide = sphere.GetCenter() + worldRay.direction * sphere.GetRadius();
-  const float tolerance = std::max(static_cast<float>(pickDeltaLine_) * camera.GetPixelSize(farSide),
-                                   KvBoundingSphere({}, lineWidth_ * lineWidthMultiplier_).Transform(world).GetRadius());
+  const float tolerance =
+      std::max(static_cast<float>(pickDeltaLine_) * camera.GetPixelSize(farSide),
+               KvBoundingSphere({}, lineWidth_ * lineWidthMultiplier_).Transform(world).GetRadius());
   const KvLine line{worldRay.origin, worldRay.direction};
   return (line.GetProjection(sphere.GetCenter()) - sphere.GetCenter()).Length() <= sphere.GetRadius() + tolerance;
 }

@@ -20,8 +20,7 @@ int32_t KvScreenPolylineObject::BeginDraw(Graphics::CDevice& device) {
   const Graphics::CViewport viewport = device.GetViewport();
   device.SetTransform(ETransform::World, {});
   device.SetTransform(ETransform::View, {});
-  device.SetTransform(ETransform::Projection,
-                      CbMatrix4Rf::CreateScaling({2 / viewport.width, 2 / viewport.height, 1}));
+  device.SetTransform(ETransform::Projection, CbMatrix4Rf::CreateScaling({2 / viewport.width, 2 / viewport.height, 1}));
   return 0;
 }
 
