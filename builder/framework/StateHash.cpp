@@ -7,6 +7,7 @@
 
 #include "builder/framework/StateClass.h"
 #include "foundation/base/Hash.h"
+#include "foundation/math/Transformation.h"
 
 namespace ReactiveState {
 
@@ -34,6 +35,11 @@ CStateHash HashValue(const QDateTime& time) { return HashWord(time.isValid() ? t
 CStateHash HashValue(const QUuid& id) {
   static_assert(sizeof id == 16);
   return HashBytes(&id, sizeof id);
+}
+CStateHash HashValue(const CbVector3f& vector) { return HashBytes(&vector, sizeof vector); }
+CStateHash HashValue(const KvTransformation& transformation) {
+  const CbMatrix4Rf matrix = transformation.GetMatrix();
+  return HashBytes(matrix.m, sizeof matrix.m);
 }
 
 CStateHash HashValue(const CStateCore& node) { return node.ComputeHash(); }
