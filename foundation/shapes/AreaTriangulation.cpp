@@ -108,7 +108,7 @@ size_t FindBridge(const CPlane& plane, const Ring& border, uint32_t hole) {
   const double hx = plane.X(hole), hy = plane.Y(hole);
   const size_t n = border.size();
 
-  // The nearest edge to the left, and the end of it that is farther to the right.
+  // The nearest edge to the left, and the end of it that is farther away.
   size_t best = n;
   double qx = -std::numeric_limits<double>::infinity();
   for (size_t i = 0; i < n; ++i) {
@@ -117,7 +117,7 @@ size_t FindBridge(const CPlane& plane, const Ring& border, uint32_t hole) {
     const double x = plane.X(a) + (hy - plane.Y(a)) * (plane.X(b) - plane.X(a)) / (plane.Y(b) - plane.Y(a));
     if (x > hx || x <= qx) continue;
     qx = x;
-    best = plane.X(a) > plane.X(b) ? i : (i + 1) % n;
+    best = plane.X(a) < plane.X(b) ? i : (i + 1) % n;
   }
   if (best == n) {  // crossing borders: any place will do
     const auto nearest = std::min_element(border.begin(), border.end(), [&](uint32_t a, uint32_t b) {
@@ -130,7 +130,7 @@ size_t FindBridge(const CPlane& plane, const Ring& border, uint32_t hole) {
   const auto isOpenTowardsHole = [&](size_t i) {
     const uint32_t before = border[(i + n - 1) % n], at = border[i], after = border[(i + 1) % n];
     return plane.Turn(before, at, after) > 0 ? plane.Turn(at, after, hole) >= 0 && plane.Turn(before, at, hole) >= 0
-                                             : plane.Turn(at, after, hole) >= 0 || plane.Turn(before, at, hole) >= 0;
+                                             : plane.Turn(at, after, hole) > 0 || plane.Turn(before, at, hole) > 0;
   };
   const double mx = plane.X(border[best]), my = plane.Y(border[best]);
   const double side = my < hy ? 1 : -1;

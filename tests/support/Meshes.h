@@ -71,6 +71,14 @@ inline float GetVolume(const Geometry::CTriangulation& mesh) {
   return properties ? properties->volume : 0;
 }
 
+/// Folds and sheets on top of each other add to it, but not to the volume.
+inline double GetSurfaceArea(const Geometry::CTriangulation& mesh) {
+  const auto at = mesh.GetPositions();
+  double sum = 0;
+  for (const auto& [a, b, c] : mesh.GetTriangles()) sum += Cross(at[b] - at[a], at[c] - at[a]).Length() / 2;
+  return sum;
+}
+
 /// Edges without a partner in the opposite direction, by position as in a file: 0 for a closed mesh.
 inline int CountDisconnectedEdges(const Geometry::CTriangulation& mesh) {
   using Point = std::array<float, 3>;

@@ -217,16 +217,21 @@ TEST(Extrude, HolesIslandsAndStraightCorners) {
 }
 
 TEST(Extrude, ManyHoles) {
-  std::vector<Polygon> plate{{{0, 0}, {50, 0}, {50, 50}, {0, 50}}};
-  for (int x = 0; x < 15; ++x)
-    for (int y = 0; y < 15; ++y)
-      plate.push_back(MakeRegularPolygon({2.0f + 3 * x, 2.0f + 3 * y}, 1, 3 + (x + y) % 9, x));
-  double holes = 0;
-  for (size_t i = 1; i < plate.size(); ++i)
-    holes += plate[i].size() / 2.0 * std::sin(2 * std::numbers::pi / plate[i].size());
-  const CTriangulation solid = Extrude(plate, 0, 1);
-  EXPECT_NEAR(GetVolume(solid), 2500 - holes, 0.01);
-  EXPECT_EQ(CountDisconnectedEdges(solid), 0);
+  for (const bool inLine : {true, false}) {
+    std::vector<Polygon> plate{{{0, 0}, {50, 0}, {50, 50}, {0, 50}}};
+    double area = 2500, walls = 200;
+    for (int x = 0; x < 15; ++x)
+      for (int y = 0; y < 15; ++y) {
+        const int corners = inLine ? 6 : 3 + (x + y) % 9;
+        plate.push_back(MakeRegularPolygon({2.0f + 3 * x, 2.0f + 3 * y}, 1, corners, inLine ? c_Pi / 6 : x));
+        area -= corners / 2.0 * std::sin(2 * std::numbers::pi / corners);
+        walls += 2 * corners * std::sin(std::numbers::pi / corners);
+      }
+    const CTriangulation solid = Extrude(plate, 0, 1);
+    EXPECT_NEAR(GetVolume(solid), area, 0.01);
+    EXPECT_NEAR(GetSurfaceArea(solid), 2 * area + walls, 0.01);
+    EXPECT_EQ(CountDisconnectedEdges(solid), 0);
+  }
 }
 
 TEST(Extrude, JaggedPolygons) {
@@ -234,11 +239,17 @@ TEST(Extrude, JaggedPolygons) {
   std::uniform_real_distribution<float> radius(1, 10);
   for (int i = 0; i < 200; ++i) {
     Polygon star = MakeRegularPolygon({0, 0}, 1, 5 + i);
-    double area = 0;
+    double area = 0, walls = 14 * 0.3 * std::sin(c_Pi / 7);
     for (CbVector2f& point : star) point *= radius(random);
-    for (size_t k = 0; k < star.size(); ++k) area += Cross(star[k], star[(k + 1) % star.size()]) / 2;
+    for (size_t k = 0; k < star.size(); ++k) {
+      const CbVector2f next = star[(k + 1) % star.size()];
+      area += Cross(star[k], next) / 2;
+      walls += (next - star[k]).Length();
+    }
     const CTriangulation solid = Extrude(std::vector{star, MakeRegularPolygon({0, 0}, 0.3f, 7)}, 0, 1);
-    EXPECT_NEAR(GetVolume(solid), area - 3.5 * 0.09 * std::sin(2 * c_Pi / 7), 1e-3 * area) << i;
+    area -= 3.5 * 0.09 * std::sin(2 * c_Pi / 7);
+    EXPECT_NEAR(GetVolume(solid), area, 1e-3 * area) << i;
+    EXPECT_NEAR(GetSurfaceArea(solid), 2 * area + walls, 1e-3 * area) << i;
     EXPECT_EQ(CountDisconnectedEdges(solid), 0) << i;
   }
 }
