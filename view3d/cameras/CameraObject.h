@@ -20,12 +20,9 @@ class KvCameraObject : public KvSceneObject {
   /// Sets the device's view and projection.
   void Restore(Graphics::CDevice& device) const;
 
-  int32_t Init(Graphics::CDevice& device) override;
-  int32_t BeginDraw(Graphics::CDevice& device) override;
+  int32_t BeginDraw(Graphics::CDevice&) override { return 0; }
   int32_t Draw(Graphics::CDevice& device, bool transparentPass) override;
-  int32_t EndDraw(Graphics::CDevice& device) override;
-  int32_t DrawGeometry(Graphics::CDevice& device, uint32_t attribute) override;
-  using KvSceneObject::DrawGeometry;
+  int32_t EndDraw(Graphics::CDevice&) override { return 0; }
   void BeginDragging(KvTrackBall& trackBall) override;
   void ContinueDragging(KvTrackBall& trackBall) override;
   void EndDragging(KvTrackBall& trackBall) override;
