@@ -62,9 +62,8 @@ TEST_P(BothProjections, PickRaysMeetWhatThePixelShows) {
 
 TEST_P(BothProjections, PickRaysInObjectSpace) {
   const KvCamera camera = makeCamera(GetParam());
-  const CbMatrix4Rf object =
-      CbMatrix4Rf::CreateScaling({2, 2, 2}) * CbMatrix4Rf::CreateRotation({1, 2, 3}, 0.7f) *
-      CbMatrix4Rf::CreateTranslation({4, 5, 6});
+  const CbMatrix4Rf object = CbMatrix4Rf::CreateScaling({2, 2, 2}) * CbMatrix4Rf::CreateRotation({1, 2, 3}, 0.7f) *
+                             CbMatrix4Rf::CreateTranslation({4, 5, 6});
   KvRay world, local;
   camera.GetPickRayWorldSpace(world, {300, 200});
   camera.GetPickRayObjectSpace(local, {300, 200}, object);
@@ -101,8 +100,10 @@ TEST(Camera, PresetsFixTheDirection) {
     EView view;
     CbVector3f eye, up;
   };
-  for (const auto& [view, eye, up] : {SCase{EView::Top, {0, 0, 1}, {1, 0, 0}}, {EView::FrontAbove, {0, 2.5f, 1}, {0, 0, 1}},
-                                      {EView::Left, {-1, 0, 0}, {0, 0, 1}}, {EView::RightDiagonal, {1, 0, 1}, {1, 0, 0}}}) {
+  for (const auto& [view, eye, up] : {SCase{EView::Top, {0, 0, 1}, {1, 0, 0}},
+                                      {EView::FrontAbove, {0, 2.5f, 1}, {0, 0, 1}},
+                                      {EView::Left, {-1, 0, 0}, {0, 0, 1}},
+                                      {EView::RightDiagonal, {1, 0, 1}, {1, 0, 0}}}) {
     const KvCamera camera(EProjection::Perspective, view);
     EXPECT_EQ(camera.GetEyePt(), eye);
     EXPECT_EQ(camera.GetUpVec(), up);

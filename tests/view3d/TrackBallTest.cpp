@@ -95,9 +95,8 @@ TEST_P(TrackBall, GrabbedPointTurnsAboutAnAxis) {
     const QPoint point = center + QPoint(x, 0);
     trackBall_.OnMouseMove(point);
     // From axes of the object to the screen, in pixels of the ball.
-    const CbVector3f turned = (object_->GetWorldXform() * camera().GetViewMatrix())
-                                  .GetNormalizedRotation()
-                                  .TransformDirection(grabbed);
+    const CbVector3f turned =
+        (object_->GetWorldXform() * camera().GetViewMatrix()).GetNormalizedRotation().TransformDirection(grabbed);
     EXPECT_NEAR(turned.x * trackBall_.GetRadius() * 300, x, 1.5);
     EXPECT_NEAR(turned.y, 0, 0.01);
     EXPECT_LT(turned.z, 0);

@@ -45,9 +45,10 @@ struct SConverter {
   template <class T = CbVector3f>
   T Get(uint32_t vertex, uint32_t usage) const {
     T value;
-    std::memcpy(&value,
-                mesh.GetVertexBuffer().GetVertex(vertex) + mesh.GetVertexBuffer().GetVertexDeclaration().GetOffset(usage),
-                sizeof value);
+    std::memcpy(
+        &value,
+        mesh.GetVertexBuffer().GetVertex(vertex) + mesh.GetVertexBuffer().GetVertexDeclaration().GetOffset(usage),
+        sizeof value);
     return value;
   }
   std::vector<std::byte> GetVertices() const {
@@ -69,8 +70,9 @@ void expectHardEdges(const CTriangulation& cube, const SConverter& converter) {
   for (uint32_t triangle = 0; triangle < cube.GetTriangleCount(); ++triangle) {
     const auto& corners = cube.GetTriangles()[triangle];
     const auto positions = cube.GetPositions();
-    const CbVector3f normal = Cross(positions[corners[1]] - positions[corners[0]],
-                                    positions[corners[2]] - positions[corners[0]]).GetNormalized();
+    const CbVector3f normal =
+        Cross(positions[corners[1]] - positions[corners[0]], positions[corners[2]] - positions[corners[0]])
+            .GetNormalized();
     for (uint32_t i = 0; i < 3; ++i) {
       const uint32_t vertex = converter.mesh.GetIndices()[3 * triangle + i];
       EXPECT_EQ(converter.Get(vertex, Usage::Position), positions[corners[i]]);
@@ -244,10 +246,8 @@ TEST(MeshOperator, StoredForm) {
   const std::array<std::byte, 4> color{std::byte{1}, std::byte{2}, std::byte{3}, std::byte{4}};
   EXPECT_THROW(KvMeshOperatorConstant(c_color, std::span(color).first(3)), CbException);
   const std::shared_ptr<KvMeshOperator> all[] = {
-      std::make_shared<KvMeshOperatorConstant>(c_color, color),
-      std::make_shared<KvMeshOperatorPosition>(c_position),
-      std::make_shared<KvMeshOperatorNormal>(c_normal, 3, true),
-      std::make_shared<KvMeshOperatorTriangleType>(true),
+      std::make_shared<KvMeshOperatorConstant>(c_color, color), std::make_shared<KvMeshOperatorPosition>(c_position),
+      std::make_shared<KvMeshOperatorNormal>(c_normal, 3, true), std::make_shared<KvMeshOperatorTriangleType>(true),
       std::make_shared<KvMeshOperatorVertexAttribute<KvColorRGBA>>(c_color, Attributes::Color)};
   for (const auto& each : all) {
     const CbRTTI* type = CbRTTI::Find(each->GetRTTI().name);

@@ -3,6 +3,7 @@
 #include <ostream>
 
 #include "view3d/objects/GroupObject.h"
+#include "view3d/objects/PolylineObject.h"
 #include "view3d/objects/TriangulationObject.h"
 
 const CbRTTI KvPickInfo::RTTI{"KvPickInfo", {}, CreateObject<KvPickInfo>, CloneObject<KvPickInfo>};
@@ -58,6 +59,10 @@ KvTriangulationObject* KvPickInfoTriangulation::GetTriangulationObject() const {
 }
 
 void KvPickInfoTriangulation::Reset() { *this = {}; }
+
+KvPolylineObject* KvPickInfoPolyline::GetPolylineObject() const {
+  return dynamic_cast<KvPolylineObject*>(GetSceneObject());
+}
 
 void KvPickInfoPolyline::Reset() { *this = {}; }
 

@@ -1,0 +1,348 @@
+#include "view3d/objects/MeshObject.h"
+
+#include <gmock/gmock.h>
+
+#include <QBuffer>
+#include <QImage>
+#include <QPoint>
+#include <algorithm>
+#include <sstream>
+
+#include "foundation/base/StreamBinary.h"
+#include "foundation/graphics/Device.h"
+#include "tests/support/Meshes.h"
+#include "view3d/cameras/CameraObject.h"
+#include "view3d/meshops/MeshOperatorNormal.h"
+#include "view3d/objects/LightObject.h"
+#include "view3d/objects/TriangulationObject.h"
+#include "view3d/scenegraph/SceneGraph.h"
+
+namespace {
+
+using Geometry::CTriangulation;
+using EPickability = KvSceneObject::EPickability;
+using testing::ElementsAre;
+namespace Usage = Graphics::VertexUsage;
+
+/// A scene of one cube, seen from the front, in a small picture.
+class MeshObject : public testing::Test {
+ protected:
+  MeshObject() {
+    auto& cameraObject = graph_.AppendViewItem(
+        std::make_unique<KvCameraObject>(KvCamera::EProjectionMode::Perspective, KvCamera::EViewMode::Front));
+    camera_ = &cameraObject.GetCamera();
+    camera_->SetWidth(80);
+    camera_->SetHeight(80);
+    camera_->LookAt({{0, 0, 0}, 4}, 0);
+    graph_.SetActiveCameraObject(&cameraObject);
+    auto light = std::make_shared<KvLight>(KvColorRGBA::c_WHITE, KvColorRGBA::c_WHITE, KvColorRGBA::c_WHITE);
+    light->SetCameraLight(true);
+    light->SetDirection({0, 0, 1});
+    graph_.AppendItem(std::make_unique<KvLightObject>(std::move(light)));
+    object_ = &graph_.AppendItem(std::make_unique<KvTriangulationObject>(mesh_));
+  }
+
+  QImage draw() {
+    const auto targets = device_.GetTargets();
+    device_.Clear(*targets.colors[0], {0, 0, 0, 0});
+    device_.Clear(*targets.depthStencil, Graphics::EClear::DepthAndStencil, 1, 0);
+    EXPECT_GE(graph_.Draw(device_), 0);
+    return device_.Present();
+  }
+  int countDrawnPixels() {
+    const QImage image = draw();
+    int count = 0;
+    for (int y = 0; y < image.height(); ++y) {
+      for (int x = 0; x < image.width(); ++x) count += (image.pixel(x, y) & 0xFFFFFF) != 0;
+    }
+    return count;
+  }
+  KvPickInfoList pick(QPoint pixel, bool ignorePickability = false, bool ignoreVisibility = false) {
+    KvPickInfoList hits;
+    graph_.PickSceneObject(pixel, *camera_, hits, nullptr, ignorePickability, ignoreVisibility);
+    hits.Sort();
+    return hits;
+  }
+  static std::vector<bool> getFrontFaces(const KvPickInfoList& hits) {
+    std::vector<bool> fronts;
+    for (const auto& hit : hits) fronts.push_back(hit->IsFrontFace());
+    return fronts;
+  }
+
+  std::shared_ptr<CTriangulation> mesh_ =
+      std::make_shared<CTriangulation>(TestMeshes::MakeBox({-1, -1, -1}, {1, 1, 1}));
+  Graphics::CDevice device_{80, 80};
+  KvSceneGraph graph_;
+  KvCamera* camera_;
+  KvTriangulationObject* object_;
+};
+
+constexpr QPoint c_middle(41, 39);  // beside the diagonals of the cube's sides
+
+TEST_F(MeshObject, DrawsWhatTheTriangulationIsNow) {
+  const int small = countDrawnPixels();
+  EXPECT_GT(small, 300);
+  for (uint32_t i = 0; i < 8; ++i) mesh_->SetPosition(i, mesh_->GetPositions()[i] * 2);
+  EXPECT_EQ(countDrawnPixels(), small) << "nobody said that it changed";
+  object_->Update();
+  const int large = countDrawnPixels();
+  EXPECT_GT(large, 3 * small);
+
+  mesh_->Reset();
+  object_->Update();
+  EXPECT_EQ(countDrawnPixels(), 0);
+  EXPECT_TRUE(object_->IsEmpty());
+}
+
+// Changes of single vertices take the quick way, and everything else falls back to a full build.
+TEST_F(MeshObject, CachedUpdate) {
+  const int small = countDrawnPixels();
+  KvMeshVertexBitArray all(8);
+  for (uint32_t i = 0; i < 8; ++i) all.Set(i);
+  const auto resize = [&](float factor) {
+    for (uint32_t i = 0; i < 8; ++i) mesh_->SetPosition(i, mesh_->GetPositions()[i] * factor);
+    object_->CachedUpdate(all);
+    return countDrawnPixels();
+  };
+  const int large = resize(2);
+  EXPECT_GT(large, 3 * small);
+  EXPECT_TRUE(object_->GetMesh().HasDuplicateTable());
+  EXPECT_EQ(resize(0.5f), small);
+  EXPECT_TRUE(object_->GetMesh().HasDirtyVertexBits()) << "it was an update";
+
+  mesh_->GetOrCreate(Geometry::Attributes::Color);  // other vertices than before
+  EXPECT_EQ(resize(2), large);
+  EXPECT_TRUE(object_->HasVertexColors());
+  mesh_->AddTriangle(0, 1, 2);
+  EXPECT_EQ(resize(0.5f), small);
+  object_->CachedUpdate(all);
+  object_->CachedUpdate(KvMeshVertexBitArray(1000));
+  EXPECT_EQ(countDrawnPixels(), small);
+}
+
+TEST_F(MeshObject, TypesHaveMaterials) {
+  auto& types = mesh_->GetOrCreate(Geometry::Attributes::TriangleType);
+  std::ranges::fill(types, 5);
+  types[8] = types[9] = 7;
+  draw();
+  EXPECT_THAT(object_->GetAttributes().GetAttributeList(), ElementsAre(5, 7));
+  const int all = countDrawnPixels();
+  object_->SetVisible(5, false);
+  EXPECT_LT(countDrawnPixels(), all);
+}
+
+TEST_F(MeshObject, PicksBothSidesInOrder) {
+  object_->SetTranslation({0, 0.5f, 0});
+  object_->SetScaling(0.5f);
+  draw();
+  const KvPickInfoList hits = pick(c_middle);
+  ASSERT_THAT(getFrontFaces(hits), ElementsAre(true, false));
+  const auto& front = dynamic_cast<const KvPickInfoTriangulation&>(hits[0]);
+  EXPECT_EQ(front.GetTriangulationObject(), object_);
+  EXPECT_EQ(front.GetTriangle(), front.GetTriangleIndex());
+  EXPECT_NEAR(front.GetDistance(), camera_->GetEyeDistance() - 1, 0.01) << "in the world, not in the scaled object";
+  CbVector3f point, normal;
+  ASSERT_TRUE(object_->GetPickCoordinateAndNormal(point, normal, front));
+  EXPECT_NEAR(point.y, 1, 1e-4) << "in the object";
+  CbVector3f device;
+  camera_->GetDeviceCoordinates(object_->GetWorldXform().TransformPoint(point), device);
+  EXPECT_NEAR(device.x, c_middle.x(), 0.05);
+  EXPECT_NEAR(device.y, c_middle.y(), 0.05);
+
+  EXPECT_TRUE(pick({2, 2}).IsEmpty());
+}
+
+TEST_F(MeshObject, PickabilityAndVisibility) {
+  mesh_->GetOrCreate(Geometry::Attributes::TriangleType).assign(12, 4);
+  draw();
+  struct SCase {
+    const char* name;
+    std::function<void()> set;
+    std::vector<bool> fronts, frontsIgnoringAll;
+  };
+  const std::vector<bool> none, both{true, false};
+  for (const auto& [name, set, fronts, ignoringAll] :
+       {SCase{"front faces", [&] { object_->SetPickability(EPickability::FrontFaces); }, {true}, both},
+        {"back faces", [&] { object_->SetPickability(EPickability::BackFaces); }, {false}, both},
+        {"type not pickable", [&] { object_->SetPickable(4, false); }, none, both},
+        {"type hidden", [&] { object_->SetPickable(4, true), object_->SetVisible(4, false); }, none, both},
+        {"not pickable", [&] { object_->SetVisible(4, true), object_->SetPickable(false); }, none, both}}) {
+    object_->SetPickability(EPickability::All);
+    set();
+    EXPECT_EQ(getFrontFaces(pick(c_middle)), fronts) << name;
+    EXPECT_EQ(getFrontFaces(pick(c_middle, true, true)), ignoringAll) << name;
+  }
+}
+
+// Only a closed mesh whose outside is its front side may be drawn without back faces, and only while nothing cuts it.
+TEST_F(MeshObject, HiddenBackFaces) {
+  const auto areHidden = [&] {
+    draw();
+    const KvCameraObject& cameraObject = *graph_.GetActiveCameraObject();
+    cameraObject.Restore(device_);
+    device_.SetTransform(Graphics::ETransform::World, object_->GetWorldXform());
+    return object_->AreBackFacesHidden(device_);
+  };
+  EXPECT_TRUE(areHidden());
+  object_->GetTransformation().SetScaling({1, -1, 1});
+  EXPECT_FALSE(areHidden()) << "mirrored";
+  object_->SetScaling(1);
+  camera_->SetNearPlane(camera_->GetEyeDistance());
+  EXPECT_FALSE(areHidden()) << "cut by the near plane";
+  camera_->SetNearPlane(1);
+
+  const CTriangulation cube = *mesh_;
+  mesh_->FlipTriangles();
+  object_->Update();
+  EXPECT_FALSE(areHidden()) << "inside out";
+  *mesh_ = cube;
+  CTriangulation flipped = TestMeshes::MakeBox({3, 3, 3}, {3.1f, 3.1f, 3.1f});
+  flipped.FlipTriangles();
+  Geometry::Append(*mesh_, flipped);
+  object_->Update();
+  EXPECT_FALSE(areHidden()) << "a small part inside out";
+  *mesh_ = cube;
+  std::vector<bool> first(12);
+  first[0] = true;
+  mesh_->RemoveTriangles(first);
+  object_->Update();
+  EXPECT_FALSE(areHidden()) << "open";
+  *mesh_ = cube;
+  object_->Update();
+  EXPECT_TRUE(areHidden());
+}
+
+TEST_F(MeshObject, Operators) {
+  const Graphics::CVertexElement color{Usage::Color, 0, Graphics::VertexFormat::Color};
+  const std::array<std::byte, 4> white{std::byte{255}, std::byte{255}, std::byte{255}, std::byte{255}};
+  const auto constant = std::make_shared<KvMeshOperatorConstant>(color, white);
+  object_->UseMeshOperator(constant);
+  EXPECT_EQ(object_->GetMeshOperatorList().size(), 4u);
+  EXPECT_EQ(object_->FindMeshOperator({Usage::Color}), constant);
+  EXPECT_EQ(object_->FindVertexElementFormat({Usage::Color}), color.format);
+  draw();
+  EXPECT_TRUE(object_->HasVertexColors());
+  object_->RemoveMeshOperators({Usage::Color});
+  EXPECT_FALSE(object_->FindMeshOperator({Usage::Color}));
+  EXPECT_TRUE(object_->FindMeshOperator(KvMeshOperatorNormal::RTTI));
+}
+
+TEST_F(MeshObject, StoredForm) {
+  mesh_->GetOrCreate(Geometry::Attributes::Normal).assign(8, {0, 0, 1});
+  object_->SetSmoothNormalsIterations(2);
+  object_->SetName("cube");
+  QBuffer buffer;
+  buffer.open(QIODevice::ReadWrite);
+  CbStreamWriteBinary writer(buffer);
+  object_->Serialize(writer);
+  const auto read = [](QByteArray data) {
+    QBuffer source(&data);
+    source.open(QIODevice::ReadOnly);
+    CbStreamReadBinary reader(source);
+    auto object = std::make_unique<KvTriangulationObject>();
+    object->Serialize(reader);
+    EXPECT_TRUE(source.atEnd());
+    return object;
+  };
+  const auto copy = read(buffer.data());
+  EXPECT_EQ(copy->GetName(), "cube");
+  EXPECT_EQ(copy->GetSmoothNormalsIterations(), 2u);
+  EXPECT_EQ(copy->GetMeshOperatorList().size(), 4u);
+  const auto triangulation = copy->GetScopedAccessRead();
+  EXPECT_EQ(triangulation->GetTriangleCount(), 12u);
+  ASSERT_TRUE(triangulation->Find(Geometry::Attributes::Normal));
+
+  // A file must not make objects of whatever kind it names.
+  EXPECT_THROW(read(QByteArray(buffer.data()).replace("KvMeshOperatorPosition", "KvTriangulationObject\0")),
+               std::exception);
+}
+
+// --- Results ---
+
+KvPickInfo& addHit(KvPickInfoList& list, KvSceneObject& object, float distance) {
+  auto& info = list.Append(std::make_unique<KvPickInfoTriangulation>());
+  info.SetHit(true);
+  info.SetSceneObject(&object);
+  info.SetDistance(distance);
+  info.SetFrontFace(true);
+  return info;
+}
+
+TEST(PickInfo, ForgetsDestroyedObjects) {
+  KvPickInfoList list;
+  auto object = std::make_unique<KvSceneObject>();
+  addHit(list, *object, 5);
+  const KvPickInfoList copy(list);
+  object.reset();
+  for (const KvPickInfoList* each : std::initializer_list<const KvPickInfoList*>{&list, &copy}) {
+    EXPECT_FALSE((*each)[0].GetHit());
+    EXPECT_EQ((*each)[0].GetSceneObject(), nullptr);
+  }
+  EXPECT_EQ(list.Sort().GetCount(), 1u);
+}
+
+TEST(PickInfo, SortsByDistanceAndOffset) {
+  KvSceneObject near, far;
+  near.SetPickOffset(-2);
+  KvPickInfoList list;
+  addHit(list, far, 4).SetAttribute(0);
+  addHit(list, near, 5).SetAttribute(1);
+  addHit(list, far, 3).SetAttribute(2);
+  addHit(list, near, 5).SetAttribute(3);
+  list.Sort();
+  std::vector<uint32_t> order;
+  for (const auto& info : list) order.push_back(info->GetAttribute());
+  EXPECT_THAT(order, ElementsAre(1, 2, 3, 0));
+}
+
+TEST(PickInfo, Queries) {
+  KvGroupObject group;
+  auto& inner = group.AppendItem(std::make_unique<KvGroupObject>());
+  auto& member = inner.AppendItem(std::make_unique<KvSceneObject>());
+  KvSceneObject other;
+  KvPickInfoList list;
+  addHit(list, other, 1);
+  addHit(list, member, 2);
+
+  const auto getFirst = [&](const KvPickInfoQuery& query) {
+    KvPickInfo* info;
+    return list.SelectOne(query, info) ? info->GetSceneObject() : nullptr;
+  };
+  EXPECT_EQ(getFirst({}), &other);
+  other.SetPickable(false);
+  EXPECT_EQ(getFirst({}), &member);
+  EXPECT_EQ(getFirst({0, true, false}), &other);
+  other.SetPickable(true);
+  other.SetVisible(false);
+  EXPECT_EQ(getFirst({}), &member);
+  EXPECT_EQ(getFirst({0, false, true}), &other);
+  other.SetVisible(true);
+  EXPECT_EQ(getFirst({KvPickInfoQuery::BackFaces, false, false}), nullptr);
+  EXPECT_EQ(getFirst({KvPickInfoQuery::FrontFaces, false, false}), &other);
+  EXPECT_EQ(getFirst({member, 0, false, false}), &member);
+  EXPECT_EQ(getFirst({KvMeshObject::RTTI, 0, false, false}), nullptr);
+  const KvSceneObjectList objects{&group};
+  KvPickInfoQuery inGroup;
+  inGroup.SetSceneObjectList(&objects);
+  EXPECT_EQ(getFirst(inGroup), &member);
+
+  KvPickInfoList selected;
+  addHit(selected, other, 9);
+  EXPECT_EQ(list.Select({}, selected), 3u) << "what was there stays";
+  EXPECT_EQ(selected[2].GetDistance(), 9);
+}
+
+TEST(PickInfo, Dump) {
+  KvSceneObject object;
+  object.SetName("Schale");
+  KvPickInfoList list;
+  std::ostringstream text;
+  addHit(list, object, 1.5f).Dump(text);
+  EXPECT_THAT(text.str(), testing::AllOf(testing::HasSubstr("\tSzenenobjekt: Schale\n\tDistanz: 1.5\n"),
+                                         testing::StartsWith("Pick-Informationen:\n")));
+  std::ostringstream nothing;
+  KvPickInfo().Dump(nothing);
+  EXPECT_EQ(nothing.str(), "");
+}
+
+}  // namespace
