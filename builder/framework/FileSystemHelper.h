@@ -47,3 +47,5 @@ class CFileSystemHelper {
 };
 
 }  // namespace vns
+
+using namespace vns;

@@ -87,3 +87,5 @@ class CPlaceholderPattern {
 };
 
 }  // namespace vns
+
+using namespace vns;
