@@ -4,11 +4,6 @@
 
 namespace ReactiveState {
 
-CStatePropletsCore::CStatePropletsCore(CStateClass* owner, std::unique_ptr<vns::KvPropletSchema> schema)
-    : CStateCore(owner), schema_(std::move(schema)) {
-  schema_->WriteDefaults(data_);
-}
-
 CStatePropletsCore& CStatePropletsCore::operator=(const CStatePropletsCore& other) {
   CStateCore::operator=(other);
   data_ = other.data_;

@@ -27,7 +27,8 @@ class CStatePropletsCore : public CStateCore {
   void SetValues(const vns::KvPropletData& values);
 
  protected:
-  CStatePropletsCore(CStateClass* owner, std::unique_ptr<vns::KvPropletSchema> schema);
+  CStatePropletsCore(CStateClass* owner, std::unique_ptr<vns::KvPropletSchema> schema, const vns::KvPropletData& data)
+      : CStateCore(owner), schema_(std::move(schema)), data_(data) {}
   CStatePropletsCore& operator=(const CStatePropletsCore& other);
 
   CStateHash HashContent() const override;
@@ -56,11 +57,24 @@ class CStatePropletsCore : public CStateCore {
 template <class Schema>
 class CStateProplets : public CStatePropletsCore {
  public:
-  explicit CStateProplets(CStateClass* owner) : CStatePropletsCore(owner, std::make_unique<Schema>()) {}
+  explicit CStateProplets(CStateClass* owner)
+      : CStatePropletsCore(owner, std::make_unique<Schema>(GetPrototype().schema), GetPrototype().defaults) {}
   CStateProplets& operator=(const CStateProplets&) = default;
   CStateProplets& operator=(const vns::KvPropletData& data) {
     Modify() = data;
     return *this;
+  }
+
+ private:
+  /// Copying is several times as fast as building, and there are thousands of models.
+  struct SPrototype {
+    SPrototype() { schema.WriteDefaults(defaults); }
+    Schema schema;
+    vns::KvPropletData defaults;
+  };
+  static const SPrototype& GetPrototype() {
+    static const SPrototype prototype;
+    return prototype;
   }
 };
 

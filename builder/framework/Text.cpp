@@ -1,9 +1,10 @@
 #include "builder/framework/Text.h"
 
 #include <QByteArray>
-#include <QLocale>
 #include <QUuid>
 #include <cstdlib>
+
+#include "foundation/base/Variant.h"
 
 CTextArgument::CTextArgument(const QUuid& id) : kind_(EKind::Text), text_(id.toString(QUuid::WithoutBraces)) {}
 
@@ -17,9 +18,10 @@ QString CTextArgument::Format(const QByteArray& specification) const {
   }
   if (kind_ == EKind::Integer && wantsInteger) return QString::asprintf((flags + "ll" + letter).constData(), integer_);
 
-  const QString text = kind_ == EKind::Text      ? text_
-                       : kind_ == EKind::Integer ? QString::number(integer_)
-                                                 : QString::number(number_, 'g', QLocale::FloatingPointShortest);
+  const QString text = kind_ == EKind::Text ? text_
+                       : kind_ == EKind::Integer
+                           ? QString::number(integer_)
+                           : (isFloat_ ? CbVariant(float(number_)) : CbVariant(number_)).ConvertTo<QString>();
   const int width = std::atoi(flags.constData() + 1);  // by hand: asprintf counts the bytes of texts
   return width < 0 ? text.leftJustified(-width) : text.rightJustified(width);
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QString>
-#include <concepts>
 #include <initializer_list>
 #include <type_traits>
 
@@ -15,7 +14,8 @@ class CTextArgument {
   CTextArgument(const char* text) : kind_(EKind::Text), text_(QString::fromUtf8(text)) {}
   CTextArgument(const QUuid& id);  // lower case, no braces
   CTextArgument(bool value) : kind_(EKind::Text), text_(value ? "true" : "false"), integer_(value) {}
-  CTextArgument(std::floating_point auto number) : kind_(EKind::Number), number_(number) {}
+  CTextArgument(float number) : kind_(EKind::Number), number_(number), isFloat_(true) {}
+  CTextArgument(double number) : kind_(EKind::Number), number_(number) {}
   template <class T>
   requires std::is_integral_v<T> || std::is_enum_v<T> CTextArgument(T number)
       : kind_(EKind::Integer), integer_(static_cast<long long>(number)) {}
@@ -32,6 +32,7 @@ class CTextArgument {
   QString text_;
   long long integer_ = 0;
   double number_ = 0;
+  bool isFloat_ = false;  // 0.1 and not 0.10000000149
 };
 
 QString FormatText(const char* format, std::initializer_list<CTextArgument> arguments);

@@ -11,7 +11,6 @@ QString GetOperatorFolder(EFileFolder folder) {
   return OperatorFolder() ? KvFileSystem::FromForeign(OperatorFolder()(folder)) : QString();
 }
 
-/// Below the folder and nowhere else: references also come with files of other people.
 QString Join(const QString& folder, const QString& name) {
   return folder.isEmpty() ? QString() : KvFileSystem::FromForeign(folder + "/" + name);
 }

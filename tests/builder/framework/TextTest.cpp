@@ -9,6 +9,7 @@ TEST(Text, PutsValuesWhereTheyBelong) {
   EXPECT_EQ(Text("platform='%s' index='%d'", id, 3), "platform='7f3c2a1b-0000-4000-8000-0000000000ab' index='3'");
   EXPECT_EQ(Text("%04d|%5.1f|%f|%-4s|%4s|%x", 7, 2.25f, 1, "ab", "ü", 255), "0007|  2.3|1.000000|ab  |   ü|ff");
   EXPECT_EQ(Text("%s %d", 1.5, QString("text")), "1.5 text") << "whatever the letter says";
+  EXPECT_EQ(Text("%s %s", 0.1f, 0.1), "0.1 0.1");
   EXPECT_EQ(Text("100 %% of '%s'", "50 %d"), "100 % of '50 %d'");
   EXPECT_EQ(Text("%s and %s", "one"), "one and %s");
   EXPECT_EQ(Text("%d", uint64_t(1) << 40), "1099511627776");
