@@ -1,0 +1,66 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <QImage>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "foundation/graphics/Device.h"
+#include "foundation/shapes/Triangulation.h"
+#include "view3d/cameras/CameraObject.h"
+#include "view3d/effects/Material.h"
+#include "view3d/effects/ShaderProperty.h"
+#include "view3d/objects/SceneContent.h"
+#include "view3d/objects/TriangulationObject.h"
+#include "view3d/render/D3DScene.h"
+#include "view3d/scenegraph/SceneGraph.h"
+
+/// Writes down what an object tells its observers.
+class CMessages : public KvObserver {
+ public:
+  explicit CMessages(KvObservable& sender) { Observe(sender); }
+  std::string Take() { return std::exchange(messages_, {}); }
+  void Update(KvObservable&, int message, void*) override {
+    messages_ += (messages_.empty() ? "" : " ") + std::to_string(message);
+  }
+
+ private:
+  std::string messages_;
+};
+
+/// A small scene without a window, with a camera and its light. A failed frame fails the test.
+class CTestScene : public KvD3DScene {
+ public:
+  explicit CTestScene(QSize size = {80, 80}, bool withLight = true)
+      : KvD3DScene(std::make_unique<IMessageDisplayer>(), "Test") {
+    SetWindowVisibilityIgnored(true);
+    Create(static_cast<uint32_t>(size.width()), static_cast<uint32_t>(size.height()));
+    camera = &Kv3DView::AppendCamera(*this, KvCamera::EProjectionMode::Perspective);
+    if (withLight) Kv3DView::AppendCameraLight(GetSceneGraph(), true);
+  }
+
+  KvTriangulationObject& Add(Geometry::CTriangulation mesh, KvColorRGBA color, float opacity = 1) {
+    auto& object = GetSceneGraph().AppendItem(
+        std::make_unique<KvTriangulationObject>(std::make_shared<Geometry::CTriangulation>(std::move(mesh))));
+    auto property = Kv3DView::MakePhongProperty(color);
+    property->SetOpacity(opacity);
+    object.GetMaterial(KvSceneObject::eOS_Normal).SetProperty(0, property);
+    return object;
+  }
+
+  /// From the eye towards the middle of all scene objects, with z up or, looking along z, y.
+  void LookFrom(const CbVector3f& eye) {
+    const bool alongZ = eye.x == 0 && eye.y == 0;
+    camera->GetCamera().SetViewParams(eye, {0, 0, 0}, alongZ ? CbVector3f{0, -1, 0} : CbVector3f{0, 0, 1});
+    LookAt(GetSceneGraph().GetSceneObjects(), 0);
+  }
+
+  QImage Draw() {
+    EXPECT_TRUE(Render());
+    return GetPicture();
+  }
+
+  KvCameraObject* camera;
+};

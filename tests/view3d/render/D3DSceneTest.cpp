@@ -1,0 +1,261 @@
+#include <gtest/gtest.h>
+
+#include <malloc.h>
+
+#include <fstream>
+
+#include "foundation/graphics/Exception.h"
+#include "foundation/shapes/Primitive.h"
+#include "tests/support/GuiApplication.h"
+#include "tests/view3d/Scenes.h"
+#include "view3d/objects/GradientObject.h"
+#include "view3d/objects/SceneControlStatic.h"
+#include "view3d/render/WaitCursor.h"
+
+using Geometry::EPrimitiveType;
+
+namespace {
+
+KvTriangulationObject& AddCube(CTestScene& scene, const CbVector3f& place, float opacity = 1) {
+  KvTriangulationObject& cube = scene.Add(Geometry::MakePrimitive(EPrimitiveType::Cube), KvColorRGBA::c_GOLD, opacity);
+  cube.SetTranslation(place);
+  return cube;
+}
+
+/// Fails its next drawings with the given status, or throws when that is 1.
+class CFaultyObject : public KvSceneObject {
+ public:
+  explicit CFaultyObject(int32_t status) : status_(status) {}
+  int32_t Draw(Graphics::CDevice&, bool) override {
+    if (status_ == 1) throw std::runtime_error("no");
+    if (status_ == 2) throw Graphics::CException(Graphics::CException::DeviceLost, "gone");
+    return status_;
+  }
+
+ private:
+  int32_t status_;
+};
+
+class CWatchedScene : public CTestScene {
+ public:
+  int stopped = 0, restarted = 0, exceptions = 0;
+
+ protected:
+  void onStopDevice() override { ++stopped; }
+  void onRestartDevice() override { ++restarted; }
+  void handleException(std::exception_ptr) override { ++exceptions; }
+};
+
+size_t GetResidentMegabytes() {
+  malloc_trim(0);
+  std::ifstream statm("/proc/self/statm");
+  size_t total = 0, resident = 0;
+  statm >> total >> resident;
+  return resident * 4096 >> 20;
+}
+
+}  // namespace
+
+TEST(Scene, DrawsOnlyWhatCanBeSeen) {
+  KvD3DScene scene(std::make_unique<IMessageDisplayer>(), "Scene");
+  EXPECT_TRUE(scene.Render());  // nothing to do yet
+  EXPECT_TRUE(scene.Create(0, 0));
+  EXPECT_FALSE(scene.Create(10, 10));
+  EXPECT_TRUE(scene.Render());
+  EXPECT_TRUE(scene.GetPicture().isNull());
+  EXPECT_TRUE(scene.IsRenderingInitiated());
+
+  scene.SetWindowVisible(true);
+  scene.SetBackgroundColor(KvColorRGBA::c_GOLD);
+  EXPECT_TRUE(scene.Render());
+  EXPECT_FALSE(scene.IsRenderingInitiated());
+  EXPECT_EQ(scene.GetPicture().size(), QSize(1, 1));
+  EXPECT_EQ(scene.GetPicture().pixel(0, 0), KvColorRGBA::c_GOLD.value);
+  EXPECT_THROW(scene.SaveScreenshot("/no such folder/picture.png"), CbException);
+}
+
+TEST(Scene, EveryFailedFrameIsReportedAndTheDeviceComesBack) {
+  EnsureGuiApplication();
+  for (const int32_t status : {E_FAIL, E_OUTOFMEMORY, 1, 2}) {
+    SCOPED_TRACE(status);
+    CWatchedScene scene;
+    AddCube(scene, {0, 0, 0});
+    scene.LookFrom({0, 2, 0});
+    const QImage before = scene.Draw();
+    auto& faulty = scene.GetSceneGraph().AppendItem(std::make_unique<CFaultyObject>(status));
+    EXPECT_FALSE(scene.Render());
+    EXPECT_EQ(scene.exceptions, 1);
+    EXPECT_EQ(scene.stopped, status == 1 ? 0 : 1);
+    EXPECT_EQ(scene.IsCreated(), status != 2);
+
+    // Half a second later it tries again by itself.
+    const uint32_t frame = scene.GetFrameNumber();
+    scene.GetSceneGraph().RemoveItem(faulty);
+    while (scene.GetFrameNumber() == frame) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    EXPECT_EQ(scene.restarted, status == 2 ? 1 : 0);
+    EXPECT_EQ(scene.GetPicture(), before);
+  }
+}
+
+TEST(Scene, TheCameraFollowsTheSize) {
+  CTestScene scene({80, 80});
+  int resized = 0;
+  const CConnection connection = scene.Resized.Connect([&] { ++resized; });
+  scene.OnSize(0, 100);
+  scene.OnSize(120, 60);
+  EXPECT_EQ(resized, 1);
+  EXPECT_EQ(scene.camera->GetCamera().GetWidth(), 120);
+  EXPECT_EQ(scene.Draw().size(), QSize(120, 60));
+}
+
+TEST(Scene, PicksAgainOnlyWhenSomethingChanged) {
+  CTestScene scene;
+  KvTriangulationObject& cube = AddCube(scene, {0, 0, 0});
+  scene.LookFrom({0, 2, 0});
+  const QPoint middle(40, 40);
+  EXPECT_TRUE(scene.Pick(middle));
+  KvPickInfo* hit = nullptr;
+  EXPECT_TRUE(scene.IsSceneObjectPicked(cube, hit));
+  EXPECT_TRUE(scene.IsSceneObjectPicked(scene.GetSceneGraph().GetSceneObjects(), hit));
+  ASSERT_TRUE(hit);
+  EXPECT_EQ(hit->GetSceneObject(), &cube);
+
+  cube.SetTranslation({100, 0, 0});
+  EXPECT_TRUE(scene.Pick(middle));  // moves do not count until the next frame
+  scene.Draw();
+  EXPECT_FALSE(scene.Pick(middle));
+  EXPECT_FALSE(scene.Pick(middle));
+  cube.SetTranslation({0, 0, 0});
+  cube.SetVisible(false);
+  EXPECT_FALSE(scene.Pick(middle));
+  cube.SetVisible(true);
+  EXPECT_TRUE(scene.Pick(middle));
+  EXPECT_FALSE(scene.Pick(QPoint(0, 0)));
+}
+
+TEST(Scene, LooksThroughTranslucentObjectsWhenAskedForOthers) {
+  for (const float opacity : {1.0f, 0.5f}) {
+    CTestScene scene;
+    AddCube(scene, {0, 2, 0}, opacity);
+    KvTriangulationObject& behind = AddCube(scene, {0, 0, 0});
+    scene.LookFrom({0, 2, 0});
+    KvPickInfo* hit = nullptr;
+    EXPECT_TRUE(scene.Pick(QPoint(40, 40)));
+    EXPECT_EQ(scene.IsSceneObjectPicked(behind, hit), opacity < 1);
+  }
+}
+
+TEST(Scene, AClickSelectsAndAClickBesideEndsIt) {
+  CTestScene scene;
+  KvTriangulationObject& cube = AddCube(scene, {0, 0, 0});
+  scene.LookFrom({0, 2, 0});
+  scene.Draw();
+  EXPECT_FALSE(scene.Select({0, 0}));
+  EXPECT_FALSE(scene.IsRenderingInitiated());
+  EXPECT_TRUE(scene.Select({40, 40}));
+  EXPECT_TRUE(cube.IsSelected());
+  EXPECT_TRUE(scene.IsRenderingInitiated());
+  EXPECT_TRUE(scene.Select({0, 0}));
+  EXPECT_FALSE(cube.IsSelected());
+}
+
+TEST(Scene, KnowsItsCamerasByName) {
+  CTestScene scene;
+  scene.GetSceneGraph().AppendViewItem(std::make_unique<KvGradientObject>());
+  auto& second = scene.GetSceneGraph().AppendViewItem(std::make_unique<KvCameraObject>());
+  second.SetName("second");
+  EXPECT_FALSE(scene.SetActiveCamera("gradient", nullptr, false));
+  EXPECT_EQ(scene.GetSceneGraph().GetActiveCameraObject(), scene.camera);
+  EXPECT_TRUE(scene.SetActiveCamera("second", nullptr, false));
+  EXPECT_FALSE(scene.camera->IsVisible());
+  scene.GetSceneGraph().RemoveItem(second);
+  EXPECT_EQ(scene.GetSceneGraph().GetActiveCameraObject(), nullptr);
+  EXPECT_FALSE(scene.Pick(QPoint(40, 40)));
+}
+
+TEST(Scene, ShowsTheWaitCursorWhileAnyoneWaits) {
+  CTestScene scene;
+  scene.SetCursorShape(4);
+  scene.SetCursorShape(99);
+  EXPECT_EQ(scene.GetCursor(), Qt::PointingHandCursor);
+  {
+    const KvWaitCursor outer;
+    const KvWaitCursor inner;
+    EXPECT_TRUE(KvWaitCursor::IsWaitCursor());
+    EXPECT_EQ(scene.GetCursor(), Qt::WaitCursor);
+  }
+  EXPECT_FALSE(KvWaitCursor::IsWaitCursor());
+  EXPECT_EQ(scene.GetCursor(), Qt::PointingHandCursor);
+}
+
+TEST(Scene, IsListedWhileItLives) {
+  const size_t before = SceneList().scenes.size();
+  std::string events;
+  const CConnection added = SceneList().Added.Connect([&](KvD3DScene&) { events += "+"; });
+  const CConnection removed = SceneList().Removed.Connect([&](KvD3DScene&) { events += "-"; });
+  {
+    const CTestScene scene;
+    EXPECT_EQ(SceneList().scenes.size(), before + 1);
+  }
+  EXPECT_EQ(events, "+-");
+  EXPECT_EQ(SceneList().scenes.size(), before);
+}
+
+TEST(Scene, WhatDidNotChangeIsNotBuiltAgain) {
+  struct CCounted : KvTriangulationObject {
+    using KvTriangulationObject::KvTriangulationObject;
+    int32_t Init(Graphics::CDevice& device) override {
+      ++built;
+      return KvTriangulationObject::Init(device);
+    }
+    int built = 0;
+  };
+  CTestScene scene;
+  const auto add = [&]() -> CCounted& {
+    return scene.GetSceneGraph().AppendItem(std::make_unique<CCounted>(
+        std::make_shared<Geometry::CTriangulation>(Geometry::MakePrimitive(EPrimitiveType::Cube))));
+  };
+  CCounted &changed = add(), &unchanged = add();
+  scene.LookFrom({0, 2, 0});
+  scene.Draw();
+  scene.LookFrom({2, 2, 0});
+  scene.OnSize(90, 90);
+  scene.Draw();
+  changed.Update();
+  scene.Draw();
+  EXPECT_EQ(changed.built, 2);
+  EXPECT_EQ(unchanged.built, 1);
+}
+
+TEST(Scene, MemoryStaysFlat) {
+  EnsureGuiApplication();
+  const auto fill = [](CTestScene& scene) {
+    AddCube(scene, {0, 0, 0});
+    AddCube(scene, {0, 2, 0}, 0.5f);
+    scene.GetSceneGraph().AppendViewItem(std::make_unique<KvGradientObject>());
+    scene.GetSceneGraph().AppendControl(std::make_unique<KvSceneControlStatic>()).SetText("Text");
+    scene.LookFrom({0, 2, 1});
+  };
+  const auto makeScenes = [&](int count) {
+    for (int i = 0; i < count; ++i) {
+      CTestScene scene;
+      fill(scene);
+      scene.Draw();
+    }
+  };
+  CTestScene scene;
+  fill(scene);
+  const auto resize = [&](uint32_t count) {
+    for (uint32_t i = 0; i < count; ++i) {
+      scene.OnSize(100 + i % 50, 60 + i % 70);
+      scene.Draw();
+    }
+  };
+  resize(100);
+  makeScenes(20);
+  const size_t before = GetResidentMegabytes();
+  resize(1000);
+  makeScenes(100);
+  // A leak of one small picture a frame or one device a scene would cost hundreds.
+  EXPECT_LE(GetResidentMegabytes(), before + 16);
+}
