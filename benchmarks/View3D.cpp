@@ -9,7 +9,7 @@
 #include "view3d/effects/Material.h"
 #include "view3d/effects/ShaderProperty.h"
 #include "view3d/objects/GradientObject.h"
-#include "view3d/objects/SceneContent.h"
+#include "view3d/objects/StandardScene.h"
 #include "view3d/objects/TriangulationObject.h"
 #include "view3d/render/D3DScene.h"
 #include "view3d/scenegraph/SceneGraph.h"
@@ -53,8 +53,8 @@ class CPlatformLikeScene : public KvD3DScene {
     Create(1280, 800);
     KvSceneGraph& graph = GetSceneGraph();
     graph.AppendViewItem(std::make_unique<KvGradientObject>());
-    Kv3DView::AppendCameraLight(graph, true);
-    camera = &Kv3DView::AppendCamera(*this, KvCamera::EProjectionMode::Perspective).GetCamera();
+    camera =
+        &AddLightAndCamera(*this, KvCamera::EProjectionMode::Perspective, KvCamera::EViewMode::FrontAbove).GetCamera();
 
     KvTriangulationObject& buildVolume = Add(MakeBox({-5, -5, -5}, {165, 105, 60}), KvColorRGBA::c_BLACK);
     buildVolume.SetVisible(false);
@@ -79,7 +79,7 @@ class CPlatformLikeScene : public KvD3DScene {
   KvTriangulationObject& Add(const CTriangulation& mesh, KvColorRGBA color) {
     auto& object =
         GetSceneGraph().AppendItem(std::make_unique<KvTriangulationObject>(std::make_shared<CTriangulation>(mesh)));
-    object.GetMaterial(KvSceneObject::eOS_Normal).SetProperty(0, Kv3DView::MakePhongProperty(color));
+    object.GetMaterial(KvSceneObject::eOS_Normal).SetProperty(0, MakePhongProperty(color));
     return object;
   }
 

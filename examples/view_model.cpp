@@ -17,47 +17,42 @@
 #include "view3d/effects/Material.h"
 #include "view3d/effects/ShaderProperty.h"
 #include "view3d/objects/GradientObject.h"
-#include "view3d/objects/SceneContent.h"
+#include "view3d/objects/StandardScene.h"
 #include "view3d/objects/TriangulationObject.h"
 #include "view3d/render/D3DScene.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
 namespace {
 
-using EView = KvCamera::EViewMode;
-const std::map<QString, EView> c_views{
-    {"top", EView::Top},
-    {"bottom", EView::Bottom},
-    {"front", EView::Front},
-    {"back", EView::Back},
-    {"left", EView::Left},
-    {"right", EView::Right},
-    {"above", EView::FrontAbove},
-    {"backabove", EView::BackAbove},
-    {"leftabove", EView::LeftAbove},
-    {"rightabove", EView::RightAbove},
+/// From where one looks at the origin, and what is up then.
+struct SView {
+  CbVector3f eye, up;
+};
+const std::map<QString, SView> c_views{
+    {"default", {{0, 2.5f, 1}, {0, 0, 1}}}, {"top", {{0, 0, 1}, {0, -1, 0}}},  {"bottom", {{0, 0, -1}, {0, 1, 0}}},
+    {"front", {{0, 1, 0}, {0, 0, 1}}},      {"back", {{0, -1, 0}, {0, 0, 1}}}, {"left", {{-1, 0, 0}, {0, 0, 1}}},
+    {"right", {{1, 0, 0}, {0, 0, 1}}},
 };
 
 class CModelScene : public KvD3DScene {
  public:
-  CModelScene(QSize size, Geometry::CTriangulation model, EView view)
+  CModelScene(QSize size, Geometry::CTriangulation model, const SView& view)
       : KvD3DScene(std::make_unique<IMessageDisplayer>(), "Model") {
     if (!Create(static_cast<uint32_t>(size.width()), static_cast<uint32_t>(size.height()))) {
       throw CbException("The graphics device could not be started.");
     }
     auto& gradient = GetSceneGraph().AppendViewItem(std::make_unique<KvGradientObject>());
     gradient.SetColorBottom(KvColorRGBA::c_LIGHTGRAY);
-    Kv3DView::AppendCameraLight(GetSceneGraph(), false);
-    KvCamera& camera = Kv3DView::AppendCamera(*this, KvCamera::EProjectionMode::Perspective).GetCamera();
+    KvCameraObject& camera =
+        AddLightAndCamera(*this, KvCamera::EProjectionMode::Perspective, KvCamera::EViewMode::FrontAbove);
+    camera.GetCamera().SetViewParams(view.eye, {0, 0, 0}, view.up);
 
     Geometry::IdentifyNormalSets(model);
     auto& object = GetSceneGraph().AppendItem(
         std::make_unique<KvTriangulationObject>(std::make_shared<Geometry::CTriangulation>(std::move(model))));
-    const auto property = Kv3DView::MakePhongProperty({0xFFF59C78});
+    const auto property = MakePhongProperty({0xFFF59C78});
     object.GetMaterial(KvSceneObject::eOS_Normal).SetProperty(0, property);
 
-    camera.SetMode(KvCamera::EProjectionMode::Perspective, view);
-    camera.Reset();
     LookAtEntirely(object);
   }
 };
@@ -126,7 +121,7 @@ int Run(const QStringList& arguments) {
   parser.addPositionalArgument("model", "An stl, ply, asc or hps file.");
   parser.addOption({"picture", "Draws the model into a picture instead of a window.", "file"});
   parser.addOption({"size", "Width and height in pixels.", "size", "800x600"});
-  parser.addOption({"view", "From where: " + QStringList(c_views.keys()).join(", ") + ".", "view", "above"});
+  parser.addOption({"view", "From where: " + QStringList(c_views.keys()).join(", ") + ".", "view", "default"});
   parser.addHelpOption();
   parser.process(arguments);
   if (parser.positionalArguments().size() != 1) parser.showHelp(1);

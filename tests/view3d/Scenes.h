@@ -12,7 +12,7 @@
 #include "view3d/cameras/CameraObject.h"
 #include "view3d/effects/Material.h"
 #include "view3d/effects/ShaderProperty.h"
-#include "view3d/objects/SceneContent.h"
+#include "view3d/objects/StandardScene.h"
 #include "view3d/objects/TriangulationObject.h"
 #include "view3d/render/D3DScene.h"
 #include "view3d/scenegraph/SceneGraph.h"
@@ -37,14 +37,14 @@ class CTestScene : public KvD3DScene {
       : KvD3DScene(std::make_unique<IMessageDisplayer>(), "Test") {
     SetWindowVisibilityIgnored(true);
     Create(static_cast<uint32_t>(size.width()), static_cast<uint32_t>(size.height()));
-    camera = &Kv3DView::AppendCamera(*this, KvCamera::EProjectionMode::Perspective);
-    if (withLight) Kv3DView::AppendCameraLight(GetSceneGraph(), true);
+    camera = &AddLightAndCamera(*this, KvCamera::EProjectionMode::Perspective, KvCamera::EViewMode::Front);
+    if (!withLight) GetSceneGraph().GetSceneObjects().RemoveAllLights();
   }
 
   KvTriangulationObject& Add(Geometry::CTriangulation mesh, KvColorRGBA color, float opacity = 1) {
     auto& object = GetSceneGraph().AppendItem(
         std::make_unique<KvTriangulationObject>(std::make_shared<Geometry::CTriangulation>(std::move(mesh))));
-    auto property = Kv3DView::MakePhongProperty(color);
+    auto property = MakePhongProperty(color);
     property->SetOpacity(opacity);
     object.GetMaterial(KvSceneObject::eOS_Normal).SetProperty(0, property);
     return object;

@@ -6,6 +6,7 @@
 #include "view3d/effects/EffectSimple.h"
 #include "view3d/effects/Material.h"
 #include "view3d/objects/QuadObject.h"
+#include "view3d/render/RenderStates.h"
 
 const CbRTTI KvGradientObject::RTTI{"KvGradientObject", {&KvSceneObject::RTTI}, CreateObject<KvGradientObject>};
 
@@ -13,6 +14,8 @@ KvGradientObject::KvGradientObject() {
   SetName("gradient");
   bottomLeft_ = bottomRight_ = KvColorRGBA::ConvertToUInt32(0.5f, 0.68f, 0.86f, 1);
   topLeft_ = topRight_ = KvColorRGBA::c_WHITE;
+  // It lies as far away as the cleared depth.
+  GetRenderStates().GetDepthStencilState().SetDepthFunc(Graphics::EComparisonFunction::LessEqual);
 }
 
 KvGradientObject::~KvGradientObject() = default;

@@ -325,9 +325,11 @@ void KvGroupObject::Serialize(CbStreamReadBinary& stream) {
   KvSceneObject::Serialize(stream);
   SetName(stream.Read<QString>());
 
-  // Members know their father while they are read, so that nested groups can count how deep they are.
+  // Members know their place while they are read: nested groups count how deep they are, selected objects enter the
+  // selection.
   const auto readMember = [&](std::unique_ptr<KvSceneObject> member) {
     member->SetFather(this);
+    member->SetSceneGraph(GetSceneGraph());
     member->Serialize(stream);
     append(std::move(member));
   };

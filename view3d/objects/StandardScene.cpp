@@ -23,15 +23,19 @@ KvCameraObject& AddLightAndCamera(KvD3DScene& scene, KvCamera::EProjectionMode p
   return camera;
 }
 
-std::shared_ptr<KvPropertyPhong> MakePhongProperty(KvColorRGBA color) {
+void SetPhongColor(KvPropertyPhong& property, KvColorRGBA color) {
   const auto darken = [](KvColorRGBA c, float amount) {
     return KvColorRGBA::InterpolateRGB(c, KvColorRGBA::c_BLACK, amount);
   };
+  property.SetColorEmissive(KvColorRGBA::c_BLACK);
+  property.SetColorAmbient(darken(color, 0.75f));
+  property.SetColorDiffuse(darken(color, 0.25f));
+  property.SetColorSpecular(darken({color.value ^ 0x00FFFFFF}, 0.5f));
+  property.SetPower(120);
+}
+
+std::shared_ptr<KvPropertyPhong> MakePhongProperty(KvColorRGBA color) {
   auto property = std::make_shared<KvPropertyPhong>();
-  property->SetColorEmissive(KvColorRGBA::c_BLACK);
-  property->SetColorAmbient(darken(color, 0.75f));
-  property->SetColorDiffuse(darken(color, 0.25f));
-  property->SetColorSpecular(darken({color.value ^ 0x00FFFFFF}, 0.5f));
-  property->SetPower(120);
+  SetPhongColor(*property, color);
   return property;
 }

@@ -13,5 +13,6 @@ class KvPropertyPhong;
 /// "camera" in the group "cameras".
 KvCameraObject& AddLightAndCamera(KvD3DScene& scene, KvCamera::EProjectionMode projection, KvCamera::EViewMode view);
 
-/// A lit surface of one colour; the highlight has the opposite one.
+/// A lit surface of one colour; the highlight has the opposite one. Setting it leaves the opacity alone.
+void SetPhongColor(KvPropertyPhong& property, KvColorRGBA color);
 std::shared_ptr<KvPropertyPhong> MakePhongProperty(KvColorRGBA color);

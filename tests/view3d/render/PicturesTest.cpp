@@ -124,17 +124,13 @@ TEST(Pictures, TextStandsInFront) {
 // The letter faces whoever looks from the side that the view is named after.
 TEST(Pictures, AnFReadsAsAnFFromEverySide) {
   EnsureGuiApplication();
-  using EView = KvCamera::EViewMode;
   const struct {
     const char* name;
-    EView view;
     CbVector3f right, up, towardsEye;  // of the reader, in the world
   } cases[] = {
-      {"top", EView::Top, {1, 0, 0}, {0, -1, 0}, {0, 0, 1}},
-      {"front", EView::Front, {1, 0, 0}, {0, 0, 1}, {0, 1, 0}},
-      {"back", EView::Back, {-1, 0, 0}, {0, 0, 1}, {0, -1, 0}},
-      {"right", EView::Right, {0, -1, 0}, {0, 0, 1}, {1, 0, 0}},
-      {"left", EView::Left, {0, 1, 0}, {0, 0, 1}, {-1, 0, 0}},
+      {"top", {1, 0, 0}, {0, -1, 0}, {0, 0, 1}},   {"front", {1, 0, 0}, {0, 0, 1}, {0, 1, 0}},
+      {"back", {-1, 0, 0}, {0, 0, 1}, {0, -1, 0}}, {"right", {0, -1, 0}, {0, 0, 1}, {1, 0, 0}},
+      {"left", {0, 1, 0}, {0, 0, 1}, {-1, 0, 0}},
   };
   const CTriangulation letter = Geometry::MakeText("F", "Arial", 10, 1).mesh;
   for (const auto& c : cases) {
@@ -143,8 +139,8 @@ TEST(Pictures, AnFReadsAsAnFFromEverySide) {
       CTestScene scene;
       KvTriangulationObject& object = scene.Add(letter, KvColorRGBA::c_BLACK);
       object.SetTransformation(KvTransformation(CbMatrix4Rf::CreateFromRows(c.right, -c.up, c.towardsEye)));
-      scene.camera->GetCamera().SetMode(projection, c.view);
-      scene.camera->GetCamera().Reset();
+      scene.camera->GetCamera().SetMode(projection, KvCamera::EViewMode::Keep);
+      scene.camera->GetCamera().SetViewParams(c.towardsEye, {0, 0, 0}, c.up);
       scene.LookAt(object, 0);
       const QImage picture = scene.Draw();
 
