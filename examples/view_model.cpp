@@ -3,12 +3,14 @@
 
 #include <QApplication>
 #include <QCommandLineParser>
+#include <QMap>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QWheelEvent>
+#include <QWidget>
+#include <algorithm>
 #include <cmath>
 #include <iostream>
-#include <map>
 
 #include "foundation/modelfiles/ModelFiles.h"
 #include "foundation/shapes/MeshAlgorithms.h"
@@ -28,7 +30,7 @@ namespace {
 struct SView {
   CbVector3f eye, up;
 };
-const std::map<QString, SView> c_views{
+const QMap<QString, SView> c_views{
     {"default", {{0, 2.5f, 1}, {0, 0, 1}}}, {"top", {{0, 0, 1}, {0, -1, 0}}},  {"bottom", {{0, 0, -1}, {0, 1, 0}}},
     {"front", {{0, 1, 0}, {0, 0, 1}}},      {"back", {{0, -1, 0}, {0, 0, 1}}}, {"left", {{-1, 0, 0}, {0, 0, 1}}},
     {"right", {{1, 0, 0}, {0, 0, 1}}},
@@ -129,7 +131,7 @@ int Run(const QStringList& arguments) {
   if (view == c_views.end()) parser.showHelp(1);
 
   const QString path = parser.positionalArguments().front();
-  CModelScene scene(ReadSize(parser.value("size")), ModelFiles::Read(path), view->second);
+  CModelScene scene(ReadSize(parser.value("size")), ModelFiles::Read(path), *view);
   if (parser.isSet("picture")) {
     scene.SetWindowVisibilityIgnored(true);
     if (!scene.Render()) return 1;
