@@ -285,15 +285,17 @@ void CCloneModelsAction::Execute(CVNBState& state) const {
   p->SelectAllModels(false);
   state.AvailableModels.FilePathsOfSelectedItems = std::set<QString>();
 
+  std::vector<const CModel*> sources;  // as they stand on the platform: ids come in another order each time
+  for (const CModel& model : std::as_const(p->Models)) {
+    if (models.contains(model.UUID)) sources.push_back(&model);
+  }
   std::set<QUuid> allClones;
   for (int i = 0; i < count; ++i) {
     std::map<QUuid, QUuid> clones;  // by their source
-    for (const QUuid& id : models) {
-      const CModel* source = std::as_const(*p).FindModel(id);
-      if (!source) continue;
-      const CPlatform::SModelResult clone = p->CloneModel(id);
+    for (const CModel* source : sources) {
+      const CPlatform::SModelResult clone = p->CloneModel(source->UUID);
       if (clone.model) {
-        clones[id] = clone.model->UUID;
+        clones[source->UUID] = clone.model->UUID;
         allClones.insert(clone.model->UUID);
       } else {
         ShowError(Text("The model '%s' could not be cloned:\n\n%s", source->Name, clone.message));

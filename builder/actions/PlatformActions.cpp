@@ -6,10 +6,9 @@
 
 namespace {
 
-void Fail(SPlatformResult& result, const QString& error, const QString& text) {
-  result.ok = false;
-  result.message = error;
+SPlatformResult Fail(const QString& error, const QString& text) {
   ShowError(text);
+  return {false, error, {}};
 }
 
 }  // namespace
@@ -25,35 +24,38 @@ QString CNewPlatformAction::Describe() const {
               lotNumber);
 }
 
-void CNewPlatformAction::Execute(CVNBState& state) const {
+SPlatformResult CNewPlatformAction::Execute(CVNBState& state) const {
   QString error;
   const QUuid uuid = state.NewPlatform(name, printer, material, lotNumber, error);
-  if (!uuid.isNull()) {
-    result->platform = uuid;
-    ReportMissingFiles(*state.FindPlatform(uuid));
-    return;
+  if (uuid.isNull()) {
+    return Fail(error, Text("The document could not be created:\n\nName: %s\nPrinter: %s\nMaterial: %s\nLot Number: "
+                            "%s\n\n%s",
+                            name, printer, material, lotNumber, error));
   }
-  Fail(*result, error,
-       Text("The document could not be created:\n\nName: %s\nPrinter: %s\nMaterial: %s\nLot Number: %s\n\n%s", name,
-            printer, material, lotNumber, error));
+  ReportMissingFiles(*state.FindPlatform(uuid));
+  return {true, {}, uuid};
 }
 
 QString CLoadPlatformAction::Describe() const { return Text("file='%s'", path); }
 
-void CLoadPlatformAction::Execute(CVNBState& state) const {
+SPlatformResult CLoadPlatformAction::Execute(CVNBState& state) const {
   QString error;
-  Operator().RunBusy("Open platform", [&](CProgress&) { result->platform = state.LoadPlatform(path, error); });
-  if (!result->platform.isNull()) return;
-  Fail(*result, error, Text("The document could not be loaded from:\n\n%s\n\n%s", path, error));
+  QUuid uuid;
+  Operator().RunBusy("Open platform", [&](CProgress&) { uuid = state.LoadPlatform(path, error); });
+  if (uuid.isNull()) {
+    return Fail(error, Text("The document could not be loaded from:\n\n%s\n\n%s", path, error));
+  }
+  return {true, {}, uuid};
 }
 
 QString CSavePlatformAction::Describe() const { return Text("platform='%s' file='%s'", platform, path); }
 
-void CSavePlatformAction::Execute(CVNBState& state) const {
+SPlatformResult CSavePlatformAction::Execute(CVNBState& state) const {
   QString error;
   bool isSaved = false;
   Operator().RunBusy("Save platform", [&](CProgress&) { isSaved = state.SavePlatform(platform, path, error); });
-  if (!isSaved) Fail(*result, error, Text("The document could not be saved to:\n\n%s\n\n%s", path, error));
+  if (!isSaved) return Fail(error, Text("The document could not be saved to:\n\n%s\n\n%s", path, error));
+  return {true, {}, platform};
 }
 
 QString CClosePlatformAction::Describe() const { return Text("platform='%s'", platform); }

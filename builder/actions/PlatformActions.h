@@ -1,15 +1,14 @@
 #pragma once
 
 #include <QUuid>
-#include <memory>
 
 #include "builder/framework/PropletData.h"
 
 class CPlatform;
 class CVNBState;
 
-/// What became of a file action that was executed at once. Copies of an action share it, so the caller reads it from
-/// his own: `CLoadPlatformAction load{path}; State().Execute(load); if (load.result->ok) ...`
+/// What became of a platform: `const SPlatformResult loaded = State().Execute(CLoadPlatformAction{path});`. Failures
+/// have been shown to the operator already.
 struct SPlatformResult {
   bool ok = true;
   QString message;
@@ -22,27 +21,24 @@ void ReportMissingFiles(const CPlatform&);
 /// An empty lot number keeps the material's own.
 struct CNewPlatformAction {
   QString name, printer, material, lotNumber;
-  std::shared_ptr<SPlatformResult> result = std::make_shared<SPlatformResult>();
 
   QString Describe() const;
-  void Execute(CVNBState&) const;
+  SPlatformResult Execute(CVNBState&) const;
 };
 
 struct CLoadPlatformAction {
   QString path;
-  std::shared_ptr<SPlatformResult> result = std::make_shared<SPlatformResult>();
 
   QString Describe() const;
-  void Execute(CVNBState&) const;
+  SPlatformResult Execute(CVNBState&) const;
 };
 
 struct CSavePlatformAction {
   QUuid platform;
   QString path;
-  std::shared_ptr<SPlatformResult> result = std::make_shared<SPlatformResult>();
 
   QString Describe() const;
-  void Execute(CVNBState&) const;
+  SPlatformResult Execute(CVNBState&) const;
 };
 
 struct CClosePlatformAction {
