@@ -1,11 +1,16 @@
 #include <benchmark/benchmark.h>
 
+#include "foundation/graphics/Device.h"
 #include "foundation/shapes/MeshAlgorithms.h"
 #include "foundation/shapes/Ray.h"
 #include "tests/support/Meshes.h"
+#include "view3d/cameras/Camera.h"
+#include "view3d/cameras/PickInfo.h"
 #include "view3d/cameras/PickMeshTriangles.h"
 #include "view3d/meshops/MeshOperatorNormal.h"
 #include "view3d/meshops/TriangulationToMesh.h"
+#include "view3d/objects/TriangulationObject.h"
+#include "view3d/scenegraph/SceneGraph.h"
 
 namespace {
 
@@ -53,5 +58,30 @@ void PickMeshTriangles(benchmark::State& state) {
   }
 }
 BENCHMARK(PickMeshTriangles)->Arg(20000)->Arg(100000)->Unit(benchmark::kMicrosecond);
+
+// A full platform seen from its side, so that the ray passes several models.
+void PickScene(benchmark::State& state) {
+  KvSceneGraph graph;
+  for (int i = 0; i < 40; ++i) {
+    auto& model = graph.AppendItem(
+        std::make_unique<KvTriangulationObject>(std::make_shared<Geometry::CTriangulation>(makeModel(20000))));
+    model.SetTranslation({static_cast<float>(i % 8) * 60, static_cast<float>(i / 8) * 60, 0});
+  }
+  Graphics::CDevice device(64, 64);
+  graph.Draw(device);
+  KvCamera camera(KvCamera::EProjectionMode::Perspective, KvCamera::EViewMode::RightAbove);
+  camera.SetWidth(1280);
+  camera.SetHeight(800);
+  camera.LookAt({{210, 120, 0}, 250}, 0);
+  size_t hits = 0, picks = 0;
+  for (auto _ : state) {
+    KvPickInfoList list;
+    graph.PickSceneObject(QPoint(static_cast<int>(400 + 37 * picks % 480), 400), camera, list);
+    hits += list.Sort().GetCount();
+    ++picks;
+  }
+  state.counters["hits"] = static_cast<double>(hits) / static_cast<double>(picks);
+}
+BENCHMARK(PickScene)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
