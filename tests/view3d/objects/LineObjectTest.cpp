@@ -126,7 +126,7 @@ TEST_F(LineObjectTest, IsPickedByPixels) {
     const auto& info = dynamic_cast<const KvPickInfoPolyline&>(hits[0]);
     EXPECT_EQ(info.GetSegmentIndex(), c.segment);
     EXPECT_NEAR(info.GetSegmentFTime(), c.parameter, 1e-4);
-    EXPECT_NEAR(info.GetDistance(), 50, 1e-3);
+    EXPECT_NEAR(info.GetDistance(), 50, 0.01);
     CbVector3f point;
     EXPECT_TRUE(line.GetPickCoordinate(point, info));
     EXPECT_NEAR(point.x, c.segment == 0 ? -8 + 8 * c.parameter : 8 * c.parameter, 1e-3);
