@@ -60,20 +60,6 @@ CbMatrix4Rf CbMatrix4Rf::operator*(const CbMatrix4Rf& next) const {
   return result;
 }
 
-CbVector4f CbMatrix4Rf::Transform(const CbVector4f& v) const {
-  const auto column = [&](int i) { return v.x * m[0][i] + v.y * m[1][i] + v.z * m[2][i] + v.w * m[3][i]; };
-  return {column(0), column(1), column(2), column(3)};
-}
-
-CbVector3f CbMatrix4Rf::TransformPoint(const CbVector3f& v) const {
-  const CbVector4f result = Transform({v.x, v.y, v.z, 1});
-  return result.w == 1 ? result.GetXYZ() : result.GetXYZ() / result.w;
-}
-
-CbVector3f CbMatrix4Rf::TransformDirection(const CbVector3f& v) const {
-  return GetRow(0) * v.x + GetRow(1) * v.y + GetRow(2) * v.z;
-}
-
 CbMatrix4Rf CbMatrix4Rf::GetTransposed() const {
   CbMatrix4Rf result;
   for (int row = 0; row < 4; ++row) {
@@ -122,4 +108,9 @@ CbMatrix4Rf CbMatrix4Rf::GetInverse() const {
     result.m[row][3] = -sign * element(2, a, b, d, s, i, j, k);
   }
   return result;
+}
+
+CbMatrix3Cf GetInverse(const CbMatrix3Cf& matrix) {
+  const CbMatrix4Rf inverse = CbMatrix4Rf::CreateFromRows(matrix[0], matrix[1], matrix[2]).GetInverse();
+  return {inverse.GetRow(0), inverse.GetRow(1), inverse.GetRow(2)};
 }

@@ -6,6 +6,8 @@
 
 /// Three vectors, an inertia tensor for example.
 using CbMatrix3Cf = std::array<CbVector3f, 3>;
+/// Throws KvExceptionNotInvertible when the determinant is 0 or not finite.
+CbMatrix3Cf GetInverse(const CbMatrix3Cf& matrix);
 
 /// A 4 x 4 matrix for row vectors: p' = p M. Rows 0 to 2 are the images of the axes, row 3 is the translation.
 /// A default matrix is the identity.
@@ -27,9 +29,17 @@ class CbMatrix4Rf {
   CbMatrix4Rf operator*(const CbMatrix4Rf& next) const;  // applies this one first
   bool operator==(const CbMatrix4Rf&) const = default;
 
-  CbVector3f TransformPoint(const CbVector3f& v) const;      // divided by w
-  CbVector3f TransformDirection(const CbVector3f& v) const;  // without the translation
-  CbVector4f Transform(const CbVector4f& v) const;
+  CbVector3f TransformPoint(const CbVector3f& v) const {  // divided by w
+    const CbVector4f result = Transform({v.x, v.y, v.z, 1});
+    return result.w == 1 ? result.GetXYZ() : result.GetXYZ() / result.w;
+  }
+  CbVector3f TransformDirection(const CbVector3f& v) const {  // without the translation
+    return GetRow(0) * v.x + GetRow(1) * v.y + GetRow(2) * v.z;
+  }
+  CbVector4f Transform(const CbVector4f& v) const {
+    const auto column = [&](int i) { return v.x * m[0][i] + v.y * m[1][i] + v.z * m[2][i] + v.w * m[3][i]; };
+    return {column(0), column(1), column(2), column(3)};
+  }
 
   CbVector3f GetRow(int row) const { return {m[row][0], m[row][1], m[row][2]}; }
   void SetRow(int row, const CbVector3f& v);
