@@ -30,6 +30,13 @@ TEST(Text, ParsesLeadingIntegers) {
   for (const auto& c : c_cases) EXPECT_EQ(ParseLeadingInt(QString(c.text)), c.value) << c.text;
 }
 
+TEST(Text, OrdersIdsLikeTheirTexts) {
+  for (int i = 0; i < 1000; ++i) {
+    const QUuid a = QUuid::createUuidV5(QUuid(), QByteArray::number(i)), b = i % 3 ? QUuid::createUuid() : a;
+    EXPECT_EQ(KvUniqueIdLess()(a, b), a.toString() < b.toString());
+  }
+}
+
 TEST(Barcode, HasItsModules) {
   const QImage image = MakeBarcode("AB12");
   // Start, four characters, check character and stop.
