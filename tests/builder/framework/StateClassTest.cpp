@@ -9,6 +9,7 @@
 
 #include "builder/framework/StateMap.h"
 #include "builder/framework/Validation.h"
+#include "foundation/math/Transformation.h"
 
 namespace {
 
@@ -204,6 +205,8 @@ TEST(StateClass, HashesTellValuesApart) {
       HashValue(QDateTime(QDate(2024, 2, 29), QTime(12, 0))),
       HashValue(CStateValidation{CStateValidation::Warning, "ab"}),
       HashValue(static_cast<const CStateCore*>(nullptr)),
+      HashValue(CbVector3f{1, 2, 3}),
+      HashValue(KvTransformation()),
       Combine(1, 2),
       Combine(2, 1),
   };
