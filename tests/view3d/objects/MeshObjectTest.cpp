@@ -11,11 +11,8 @@
 #include "foundation/base/StreamBinary.h"
 #include "foundation/graphics/Device.h"
 #include "tests/support/Meshes.h"
-#include "view3d/cameras/CameraObject.h"
+#include "tests/view3d/Scenes.h"
 #include "view3d/meshops/MeshOperatorNormal.h"
-#include "view3d/objects/LightObject.h"
-#include "view3d/objects/TriangulationObject.h"
-#include "view3d/scenegraph/SceneGraph.h"
 
 namespace {
 
@@ -24,42 +21,22 @@ using EPickability = KvSceneObject::EPickability;
 using testing::ElementsAre;
 namespace Usage = Graphics::VertexUsage;
 
-/// A scene of one cube, seen from the front, in a small picture.
+/// A scene of one cube, seen from the front.
 class MeshObject : public testing::Test {
  protected:
-  MeshObject() {
-    auto& cameraObject = graph_.AppendViewItem(
-        std::make_unique<KvCameraObject>(KvCamera::EProjectionMode::Perspective, KvCamera::EViewMode::Front));
-    camera_ = &cameraObject.GetCamera();
-    camera_->SetWidth(80);
-    camera_->SetHeight(80);
-    camera_->LookAt({{0, 0, 0}, 4}, 0);
-    graph_.SetActiveCameraObject(&cameraObject);
-    auto light = std::make_shared<KvLight>(KvColorRGBA::c_WHITE, KvColorRGBA::c_WHITE, KvColorRGBA::c_WHITE);
-    light->SetCameraLight(true);
-    light->SetDirection({0, 0, 1});
-    graph_.AppendItem(std::make_unique<KvLightObject>(std::move(light)));
-    object_ = &graph_.AppendItem(std::make_unique<KvTriangulationObject>(mesh_));
-  }
+  MeshObject() { camera_.LookAt({{0, 0, 0}, 4}, 0); }
 
-  QImage draw() {
-    const auto targets = device_.GetTargets();
-    device_.Clear(*targets.colors[0], {0, 0, 0, 0});
-    device_.Clear(*targets.depthStencil, Graphics::EClear::DepthAndStencil, 1, 0);
-    EXPECT_GE(graph_.Draw(device_), 0);
-    return device_.Present();
-  }
   int countDrawnPixels() {
-    const QImage image = draw();
+    const QImage image = scene_.Draw();
     int count = 0;
     for (int y = 0; y < image.height(); ++y) {
-      for (int x = 0; x < image.width(); ++x) count += (image.pixel(x, y) & 0xFFFFFF) != 0;
+      for (int x = 0; x < image.width(); ++x) count += image.pixel(x, y) != image.pixel(0, 0);
     }
     return count;
   }
   KvPickInfoList pick(QPoint pixel, bool ignorePickability = false, bool ignoreVisibility = false) {
     KvPickInfoList hits;
-    graph_.PickSceneObject(pixel, *camera_, hits, nullptr, ignorePickability, ignoreVisibility);
+    scene_.GetSceneGraph().PickSceneObject(pixel, camera_, hits, nullptr, ignorePickability, ignoreVisibility);
     hits.Sort();
     return hits;
   }
@@ -69,12 +46,10 @@ class MeshObject : public testing::Test {
     return fronts;
   }
 
-  std::shared_ptr<CTriangulation> mesh_ =
-      std::make_shared<CTriangulation>(TestMeshes::MakeBox({-1, -1, -1}, {1, 1, 1}));
-  Graphics::CDevice device_{80, 80};
-  KvSceneGraph graph_;
-  KvCamera* camera_;
-  KvTriangulationObject* object_;
+  CTestScene scene_;
+  KvCamera& camera_ = scene_.camera->GetCamera();
+  KvTriangulationObject* object_ = &scene_.Add(TestMeshes::MakeBox({-1, -1, -1}, {1, 1, 1}), KvColorRGBA::c_WHITE);
+  std::shared_ptr<CTriangulation> mesh_ = object_->GetData();
 };
 
 constexpr QPoint c_middle(41, 39);  // beside the diagonals of the cube's sides
@@ -124,7 +99,7 @@ TEST_F(MeshObject, TypesHaveMaterials) {
   auto& types = mesh_->GetOrCreate(Geometry::Attributes::TriangleType);
   std::ranges::fill(types, 5);
   types[8] = types[9] = 7;
-  draw();
+  scene_.Draw();
   EXPECT_THAT(object_->GetAttributes().GetAttributeList(), ElementsAre(5, 7));
   const int all = countDrawnPixels();
   object_->SetVisible(5, false);
@@ -134,18 +109,18 @@ TEST_F(MeshObject, TypesHaveMaterials) {
 TEST_F(MeshObject, PicksBothSidesInOrder) {
   object_->SetTranslation({0, 0.5f, 0});
   object_->SetScaling(0.5f);
-  draw();
+  scene_.Draw();
   const KvPickInfoList hits = pick(c_middle);
   ASSERT_THAT(getFrontFaces(hits), ElementsAre(true, false));
   const auto& front = dynamic_cast<const KvPickInfoTriangulation&>(hits[0]);
   EXPECT_EQ(front.GetTriangulationObject(), object_);
   EXPECT_EQ(front.GetTriangle(), front.GetTriangleIndex());
-  EXPECT_NEAR(front.GetDistance(), camera_->GetEyeDistance() - 1, 0.01) << "in the world, not in the scaled object";
+  EXPECT_NEAR(front.GetDistance(), camera_.GetEyeDistance() - 1, 0.01) << "in the world, not in the scaled object";
   CbVector3f point, normal;
   ASSERT_TRUE(object_->GetPickCoordinateAndNormal(point, normal, front));
   EXPECT_NEAR(point.y, 1, 1e-4) << "in the object";
   CbVector3f device;
-  camera_->GetDeviceCoordinates(object_->GetWorldXform().TransformPoint(point), device);
+  camera_.GetDeviceCoordinates(object_->GetWorldXform().TransformPoint(point), device);
   EXPECT_NEAR(device.x, c_middle.x(), 0.05);
   EXPECT_NEAR(device.y, c_middle.y(), 0.05);
 
@@ -154,7 +129,7 @@ TEST_F(MeshObject, PicksBothSidesInOrder) {
 
 TEST_F(MeshObject, PickabilityAndVisibility) {
   mesh_->GetOrCreate(Geometry::Attributes::TriangleType).assign(12, 4);
-  draw();
+  scene_.Draw();
   struct SCase {
     const char* name;
     std::function<void()> set;
@@ -177,19 +152,19 @@ TEST_F(MeshObject, PickabilityAndVisibility) {
 // Only a closed mesh whose outside is its front side may be drawn without back faces, and only while nothing cuts it.
 TEST_F(MeshObject, HiddenBackFaces) {
   const auto areHidden = [&] {
-    draw();
-    const KvCameraObject& cameraObject = *graph_.GetActiveCameraObject();
-    cameraObject.Restore(device_);
-    device_.SetTransform(Graphics::ETransform::World, object_->GetWorldXform());
-    return object_->AreBackFacesHidden(device_);
+    scene_.Draw();
+    Graphics::CDevice& device = *scene_.GetDevice();
+    scene_.camera->Restore(device);
+    device.SetTransform(Graphics::ETransform::World, object_->GetWorldXform());
+    return object_->AreBackFacesHidden(device);
   };
   EXPECT_TRUE(areHidden());
   object_->GetTransformation().SetScaling({1, -1, 1});
   EXPECT_FALSE(areHidden()) << "mirrored";
   object_->SetScaling(1);
-  camera_->SetNearPlane(camera_->GetEyeDistance());
+  camera_.SetNearPlane(camera_.GetEyeDistance());
   EXPECT_FALSE(areHidden()) << "cut by the near plane";
-  camera_->SetNearPlane(1);
+  camera_.SetNearPlane(1);
 
   const CTriangulation cube = *mesh_;
   mesh_->FlipTriangles();
@@ -220,7 +195,7 @@ TEST_F(MeshObject, Operators) {
   EXPECT_EQ(object_->GetMeshOperatorList().size(), 4u);
   EXPECT_EQ(object_->FindMeshOperator({Usage::Color}), constant);
   EXPECT_EQ(object_->FindVertexElementFormat({Usage::Color}), color.format);
-  draw();
+  scene_.Draw();
   EXPECT_TRUE(object_->HasVertexColors());
   object_->RemoveMeshOperators({Usage::Color});
   EXPECT_FALSE(object_->FindMeshOperator({Usage::Color}));

@@ -9,6 +9,7 @@
 #include "foundation/shapes/Plane.h"
 #include "view3d/cameras/CameraObject.h"
 #include "view3d/objects/GroupObject.h"
+#include "view3d/scenegraph/SceneGraph.h"
 
 namespace {
 
@@ -234,6 +235,37 @@ TEST(TrackBallAlone, NeedsACamera) {
   trackBall.EnablePeekAxis(true);
   trackBall.AddRotationConstraint({});
   EXPECT_NO_THROW(trackBall.OnMouseMove({}));
+}
+
+// The ball of an object gives a rotation for the object's own transformation, wherever its group stands.
+TEST(TrackballRotation, BallOnASceneObject) {
+  KvSceneGraph graph;
+  auto& cameraObject =
+      graph.AppendViewItem(std::make_unique<KvCameraObject>(EProjection::Perspective, KvCamera::EViewMode::Left));
+  KvCamera& camera = cameraObject.GetCamera();
+  camera.LookAt({{0, 0, 0}, 60}, 0);
+  graph.SetActiveCameraObject(&cameraObject);
+  auto& group = graph.AppendItem(std::make_unique<KvGroupObject>());
+  group.SetRotation(CbMatrix4Rf::CreateRotation({1, 2, 0}, 1));
+  auto& object = group.AppendItem(std::make_unique<CBall>());
+  object.SetRotation(CbMatrix4Rf::CreateRotation({0, 1, 3}, 2));
+
+  KvTrackballRotationWithSceneObject ball(EMode::Sphere);
+  EXPECT_THROW(ball.SetFirstPosition(QPoint(0, 0)), CbException);
+  ball.SetSceneObject(object);
+  ball.ScaleTrackballWithSceneObject(true);
+  const CbVector3f visible = object.GetWorldXform().GetInverse().TransformPoint(-10 * camera.GetViewDir());
+  const auto project = [&] {
+    CbVector3f device;
+    camera.GetDeviceCoordinates(object.GetWorldXform().TransformPoint(visible), device);
+    return CbVector2f{device.x, device.y};
+  };
+  const CbVector2f before = project();
+  const QPoint start(static_cast<int>(before.x), static_cast<int>(before.y));
+  ball.SetFirstPosition(start);
+  ball.SetPosition(start + QPoint(12, -9));
+  object.SetRotation(object.GetRotation() * ball.GetRotation().GetMatrix());
+  EXPECT_GT(Dot((project() - before).GetNormalized(), {0.8f, -0.6f}), 0.99f);
 }
 
 TEST(TrackballRotation, NearestAxisIsTaken) {
