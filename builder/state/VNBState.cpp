@@ -6,6 +6,7 @@
 
 #include "builder/framework/Text.h"
 #include "builder/state/NamedElements.h"
+#include "foundation/base/FileSystem.h"
 
 namespace {
 
@@ -33,7 +34,7 @@ bool ReplaceFile(const QString& path, const std::function<void(QIODevice&)>& wri
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly)) return false;
     write(file);
-    return file.commit();
+    return KvFileSystem::Commit(file);
   } catch (const std::exception&) {
     return false;
   }

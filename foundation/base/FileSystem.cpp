@@ -53,6 +53,10 @@ bool MoveFile(const QString& source, const QString& target) {
   // Another file system: complete beside the target before it gets its name.
   const QString part = target + QStringLiteral(".%1.part").arg(QCoreApplication::applicationPid());
   if (!QFile::copy(source, part)) return false;
+  if (QFileInfo(part).size() != QFileInfo(source).size()) {  // no room for the last bytes
+    QFile::remove(part);
+    return false;
+  }
   const QByteArray partName = QFile::encodeName(part);
   const bool isMoved = link(partName.constData(), to.constData()) == 0;
   QFile::remove(part);
@@ -61,7 +65,13 @@ bool MoveFile(const QString& source, const QString& target) {
 
 bool ReplaceFile(const QString& path, const QByteArray& content) {
   QSaveFile file(path);
-  return file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && file.commit();
+  return file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && Commit(file);
+}
+
+bool Commit(QSaveFile& file) {
+  if (file.flush()) return file.commit();
+  file.cancelWriting();
+  return false;
 }
 
 bool AppendFile(const QString& source, const QString& target) {

@@ -6,6 +6,8 @@
 #include <memory>
 #include <vector>
 
+class QSaveFile;
+
 /// What Qt's file classes do not have. Paths use "/".
 namespace KvFileSystem {
 
@@ -34,6 +36,9 @@ std::vector<SFolderEntry> ListFolder(const QString& folder);  // sorted by name;
 bool MoveFile(const QString& source, const QString& target);
 /// The new content is there whole, or the old file stays and the result is false.
 bool ReplaceFile(const QString& path, const QByteArray& content);
+/// Does the same for a file that was written piece by piece. QSaveFile's own commit() also replaces the old file when
+/// the last piece found no room on the disk.
+bool Commit(QSaveFile& file);
 /// Appends the source's content; a missing target is created. False on any failure.
 bool AppendFile(const QString& source, const QString& target);
 

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "foundation/base/FileSystem.h"
 #include "foundation/modelfiles/Readers.h"
 #include "foundation/shapes/MeshAlgorithms.h"
 
@@ -78,7 +79,7 @@ void WriteStl(const QString& path, const Geometry::CTriangulation& mesh, const Q
     if (filled == buffer.size()) write(buffer.data(), std::exchange(filled, 0));
   }
   write(buffer.data(), filled);
-  if (!file.commit()) throw CbException(file.errorString());
+  if (!KvFileSystem::Commit(file)) throw CbException(file.errorString());
 }
 
 }  // namespace ModelFiles

@@ -1,7 +1,10 @@
 #include "foundation/base/FileSystem.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
+
+#include <csignal>
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -66,6 +69,24 @@ TEST_F(FileSystem, NeverLosesAFileWhenMoving) {
   EXPECT_TRUE(AppendFile(At("new"), At("new")));
   EXPECT_EQ(ReadFile(At("new")), "BBBB");
   EXPECT_FALSE(AppendFile(At("missing"), At("new")));
+}
+
+TEST_F(FileSystem, KeepsTheOldFileWhenTheDiskIsFull) {
+  WriteFile(At("a"), "old");
+  rlimit before;
+  getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit full = {5, before.rlim_max};  // files end after 5 bytes, as if there were no more room
+  const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &full);
+  const bool isReplaced = ReplaceFile(At("a"), "something new");
+  setrlimit(RLIMIT_FSIZE, &before);
+  std::signal(SIGXFSZ, oldHandler);
+  EXPECT_FALSE(isReplaced);
+  EXPECT_EQ(ReadFile(At("a")), "old");
+  EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files).size(), 1);
+
+  EXPECT_TRUE(ReplaceFile(At("a"), "something new"));
+  EXPECT_EQ(ReadFile(At("a")), "something new");
 }
 
 TEST_F(FileSystem, InterpretsTheEnvironment) {
