@@ -72,7 +72,7 @@ class CPlatformLikeScene : public KvD3DScene {
     }
     AddVolume(MakeBox({-2, -2, 0}, {162, 102, 26}), 0.3f);
     AddVolume(MakeBox({-4, -4, -4}, {164, 104, 40}), 0.1f);
-    LookAt(graph.GetSceneObjects(), 0);
+    LookAt(graph.GetSceneObjects(), -0.8f);
     Render();
   }
 
@@ -113,7 +113,7 @@ void DrawPlatform(benchmark::State& state) {
     if (!scene.Render()) state.SkipWithError("The scene could not be drawn.");
   }
 }
-BENCHMARK(DrawPlatform)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(DrawPlatform)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 
 /// The same with one model new in every picture.
 void DrawPlatformWithChangedModel(benchmark::State& state) {
@@ -124,7 +124,7 @@ void DrawPlatformWithChangedModel(benchmark::State& state) {
     scene.Render();
   }
 }
-BENCHMARK(DrawPlatformWithChangedModel)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(DrawPlatformWithChangedModel)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 
 /// What lies under the mouse, for points all over the picture. To stay below 1 ms.
 void PickModel(benchmark::State& state) {

@@ -11,8 +11,8 @@
 #include "foundation/graphics/Exception.h"
 #include "foundation/shapes/Ray.h"
 #include "view3d/cameras/CameraObject.h"
-#include "view3d/effects/Constants.h"
 #include "view3d/cameras/PickInfo.h"
+#include "view3d/effects/Constants.h"
 #include "view3d/effects/Material.h"
 #include "view3d/effects/ShaderProperty.h"
 #include "view3d/render/WaitCursor.h"
@@ -52,6 +52,9 @@ KvD3DScene::KvD3DScene(std::unique_ptr<IMessageDisplayer> displayer, const QStri
   if (!displayer_) throw CbExceptionPreconditionViolation("A scene needs a message displayer.");
   sceneGraph_ = std::make_unique<KvSceneGraph>();
   hits_ = std::make_unique<KvPickInfoList>();
+  retryTimer_ = std::make_unique<QTimer>();
+  retryTimer_->setInterval(c_retryInterval);
+  QObject::connect(retryTimer_.get(), &QTimer::timeout, [this] { Render(); });
   cursors_ = {
       {c_arrow, Qt::ArrowCursor}, {c_wait, Qt::WaitCursor}, {3, Qt::BusyCursor},       {4, Qt::PointingHandCursor},
       {5, Qt::UpArrowCursor},     {6, Qt::CrossCursor},     {7, Qt::ForbiddenCursor},  {8, Qt::WhatsThisCursor},
@@ -98,7 +101,7 @@ void KvD3DScene::Destroy() {
   if (!created_) return;
   onDestroy();
   created_ = hasContent_ = false;
-  retryTimer_.reset();
+  retryTimer_->stop();
   dropDevice();
 }
 
@@ -151,10 +154,10 @@ void KvD3DScene::OnSize(uint32_t width, uint32_t height) {
 bool KvD3DScene::Render() {
   if (!created_ || !(windowVisible_ || visibilityIgnored_)) return true;
   const bool succeeded = render();
-  if (!succeeded) {
-    retryLater();
-  } else if (retryTimer_) {
+  if (succeeded) {
     retryTimer_->stop();
+  } else if (!retryTimer_->isActive() && QAbstractEventDispatcher::instance()) {  // else nobody would wake it
+    retryTimer_->start();
   }
   return succeeded;
 }
@@ -220,16 +223,6 @@ void KvD3DScene::handleException(std::exception_ptr exception) {
   } catch (const std::exception& failure) {
     std::cerr << GetName().toStdString() << ": " << failure.what() << "\n";
   }
-}
-
-void KvD3DScene::retryLater() {
-  if (!QAbstractEventDispatcher::instance()) return;  // nobody would wake it
-  if (!retryTimer_) {
-    retryTimer_ = std::make_unique<QTimer>();
-    retryTimer_->setInterval(c_retryInterval);
-    QObject::connect(retryTimer_.get(), &QTimer::timeout, [this] { Render(); });
-  }
-  if (!retryTimer_->isActive()) retryTimer_->start();
 }
 
 void KvD3DScene::SaveScreenshot(const QString& path) const {
@@ -409,11 +402,10 @@ void KvD3DScene::showCursor(Qt::CursorShape cursor) {
 }
 
 void KvD3DScene::Update(KvObservable& sender, int message, void*) {
-  if (&sender == sceneGraph_.get()) {
-    forgetPick();
-  } else if (message == 11) {
-    showCursor(cursors_[c_wait]);
-  } else if (message == 12) {
-    SetCursorShape(cursorShape_);
-  }
+  if (&sender == sceneGraph_.get()) return forgetPick();
+  // Others may wait on their own threads; the cursor belongs to this one.
+  QMetaObject::invokeMethod(retryTimer_.get(), [this, message] {
+    if (message == 11) showCursor(cursors_[c_wait]);
+    if (message == 12) SetCursorShape(cursorShape_);
+  });
 }

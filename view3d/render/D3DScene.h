@@ -149,7 +149,6 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
   void dropDevice();
   void restoreActiveCamera();
   void handle(std::exception_ptr exception);
-  void retryLater();
   void forgetPick();
   void showCursor(Qt::CursorShape cursor);
   void initWaitingGroups();

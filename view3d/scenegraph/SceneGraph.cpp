@@ -135,13 +135,13 @@ void KvSceneGraph::SetActiveCameraObject(KvCameraObject* camera) {
   if (former) former->NotifyObservers(2);
 }
 
-void KvSceneGraph::SetCameraMode(uint32_t projectionMode) {
+void KvSceneGraph::SetCameraMode(KvCamera::EProjectionMode projection) {
   for (KvSceneObject* object = GetObject(KvCameraObject::RTTI); object;
        object = GetObject(KvCameraObject::RTTI, object)) {
     KvCamera& camera = static_cast<KvCameraObject*>(object)->GetCamera();
     KvBoundingSphere visible;
     camera.ComputeVisibleBoundingSphere(visible);
-    camera.SetMode(static_cast<KvCamera::EProjectionMode>(projectionMode), KvCamera::EViewMode::Keep);
+    camera.SetMode(projection, KvCamera::EViewMode::Keep);
     camera.LookAt(visible, 0);
   }
 }

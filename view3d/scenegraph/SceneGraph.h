@@ -9,6 +9,7 @@
 #include <QPoint>
 
 #include "foundation/base/Signal.h"
+#include "view3d/cameras/Camera.h"
 #include "view3d/objects/GroupObject.h"
 #include "view3d/objects/SceneControlGroup.h"
 
@@ -94,8 +95,8 @@ class KvSceneGraph : public KvObservable, public KvObserver {
 
   KvCameraObject* GetActiveCameraObject() const;
   void SetActiveCameraObject(KvCameraObject* camera);
-  /// Changes the projection of all cameras; each keeps showing what it shows. The mode is a KvCamera::EProjectionMode.
-  void SetCameraMode(uint32_t projectionMode);
+  /// Changes the projection of all cameras; each keeps showing what it shows.
+  void SetCameraMode(KvCamera::EProjectionMode projection);
   KvTrackBallObject& GetTrackBallObject() { return *trackBall_; }
   KvTrackBall& GetTrackBall();
 

@@ -15,7 +15,7 @@
 
 using Graphics::ETransform;
 
-const CbRTTI KvSceneObject::RTTI{"KvSceneObject", {&KvSceneObjectBase::RTTI}};
+const CbRTTI KvSceneObject::RTTI{"KvSceneObject", {&KvSceneObjectBase::RTTI}, CreateObject<KvSceneObject>};
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include <malloc.h>
 
 #include <fstream>
+#include <thread>
 
 #include "foundation/graphics/Exception.h"
 #include "foundation/shapes/Primitive.h"
@@ -173,6 +174,18 @@ TEST(Scene, KnowsItsCamerasByName) {
   EXPECT_FALSE(scene.Pick(QPoint(40, 40)));
 }
 
+TEST(Scene, AllCamerasChangeTheirProjectionAndKeepWhatTheyShow) {
+  CTestScene scene;
+  auto& second = scene.GetSceneGraph().AppendItem(std::make_unique<KvCameraObject>());
+  second.GetCamera().LookAt(KvBoundingSphere({1, 2, 3}, 5), 0);
+  scene.GetSceneGraph().SetCameraMode(KvCamera::EProjectionMode::Orthographic);
+  EXPECT_TRUE(scene.camera->GetCamera().IsOrthographic());
+  EXPECT_TRUE(second.GetCamera().IsOrthographic());
+  KvBoundingSphere visible;
+  second.GetCamera().ComputeVisibleBoundingSphere(visible);
+  EXPECT_NEAR(visible.GetRadius(), 5, 1e-3f);
+}
+
 TEST(Scene, ShowsTheWaitCursorWhileAnyoneWaits) {
   CTestScene scene;
   scene.SetCursorShape(4);
@@ -186,6 +199,14 @@ TEST(Scene, ShowsTheWaitCursorWhileAnyoneWaits) {
   }
   EXPECT_FALSE(KvWaitCursor::IsWaitCursor());
   EXPECT_EQ(scene.GetCursor(), Qt::PointingHandCursor);
+
+  // Other threads only leave a message.
+  EnsureGuiApplication();
+  std::thread([] { const KvWaitCursor other; }).join();
+  std::vector<Qt::CursorShape> shown;
+  const CConnection connection = scene.CursorChanged.Connect([&](Qt::CursorShape shape) { shown.push_back(shape); });
+  QCoreApplication::processEvents();
+  EXPECT_EQ(shown, (std::vector{Qt::WaitCursor, Qt::PointingHandCursor}));
 }
 
 TEST(Scene, IsListedWhileItLives) {
