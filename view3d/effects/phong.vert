@@ -27,6 +27,14 @@ vec4 getBaseColor() {
 #endif
 }
 
+vec3 diffuseSum = vec3(0), ambientSum = vec3(0);
+
+void addLight(SLightDirectional light, vec3 normal) {
+  float d = dot(normal, light.direction);
+  if (d > 0.0 || light.bTwoSidedLighting != 0) diffuseSum += light.diffuse.rgb * abs(d);
+  ambientSum += light.ambient;
+}
+
 void main() {
   vec4 position = vec4(POSITION0, 1);
   setPosition(position * matWorldViewProj);
@@ -34,14 +42,12 @@ void main() {
   toEye = viewPosition - (position * matWorld).xyz;
 
   vec3 normal = getUnit(worldNormal);
-  vec3 diffuse = vec3(0), ambient = vec3(0);
-  for (int i = 0; i < iNumberOfLights; ++i) {
-    float d = dot(normal, lights[i].direction);
-    if (d > 0.0 || lights[i].bTwoSidedLighting != 0) diffuse += lights[i].diffuse.rgb * abs(d);
-    ambient += lights[i].ambient;
-  }
+  // Missing lights are black. With fixed indices the first ones are much faster on the software renderer.
+  addLight(lights[0], normal);
+  addLight(lights[1], normal);
+  for (int i = 2; i < iNumberOfLights; ++i) addLight(lights[i], normal);
   vec4 base = getBaseColor();
-  litColor = vec4(clamp(diffuse * base.rgb + ambient * materialAmbient, 0.0, 1.0), base.a);
+  litColor = vec4(clamp(diffuseSum * base.rgb + ambientSum * materialAmbient, 0.0, 1.0), base.a);
 }
 
 #endif

@@ -1,35 +1,21 @@
 #include "view3d/render/MeshBuffers.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "foundation/base/Exception.h"
+#include "view3d/render/DrawOrder.h"
 
 namespace {
 
-// 16 bits reach up to vertex 65535.
-Graphics::EIndexFormat getIndexFormat(const KvMesh& mesh) {
-  return mesh.GetVertexCount() <= 0x10000 ? Graphics::EIndexFormat::UInt16 : Graphics::EIndexFormat::UInt32;
-}
-
-// The corners of the drawn triangles, one group of triangles after the other.
-template <class TIndex>
-void writeIndices(const KvMesh& mesh, void* target) {
-  const std::vector<uint32_t>& indices = mesh.GetIndices();
-  const std::vector<uint32_t>& map = mesh.GetAttributes().GetInverseTriangleMap();
-  auto* out = static_cast<TIndex*>(target);
-  const auto write = [&](size_t triangle) {
-    for (size_t corner = 0; corner < 3; ++corner) *out++ = static_cast<TIndex>(indices[3 * triangle + corner]);
-  };
-  if (map.empty()) {
-    for (size_t triangle = 0; triangle < mesh.GetTriangleCount(); ++triangle) write(triangle);
-  } else {
-    for (const uint32_t triangle : map) write(triangle);
+void writeVertices(Graphics::CDevice& device, Graphics::CBuffer& buffer, const KvMeshVertexBuffer& vertices,
+                   const std::vector<uint32_t>& order) {
+  const size_t size = vertices.GetVertexSize();
+  auto* out = static_cast<std::byte*>(device.Map(buffer, Graphics::EMap::WriteAll));
+  for (const uint32_t vertex : order) {
+    std::memcpy(out, vertices.GetVertex(vertex), size);
+    out += size;
   }
-}
-
-void writeVertices(Graphics::CDevice& device, Graphics::CBuffer& buffer, const KvMeshVertexBuffer& vertices) {
-  std::memcpy(device.Map(buffer, Graphics::EMap::WriteAll), vertices.GetData(),
-              size_t{vertices.GetEntryCount()} * vertices.GetVertexSize());
   device.Unmap(buffer);
 }
 
@@ -41,6 +27,7 @@ void KvMeshDeviceBuffers::ReleaseAll() {
   declaration_.Reset();
   vertexCount_ = triangleCount_ = 0;
   triangleLists_.clear();
+  vertexOrder_.clear();
   hasUpdateCache_ = false;
 }
 
@@ -58,18 +45,26 @@ void KvMeshDeviceBuffers::Update(Graphics::CDevice& device, const KvMesh& mesh, 
   const bool isMapValid = mapped ? mapped <= mesh.GetTriangleCount() : triangleCount_ == mesh.GetTriangleCount();
   if (mesh.GetVertexCount() == 0 || triangleCount_ == 0 || !isMapValid) return;
 
-  const Graphics::EIndexFormat format = getIndexFormat(mesh);
-  indices_ = device.CreateIndexBuffer(format, 3 * triangleCount_);
-  void* indices = device.Map(*indices_, Graphics::EMap::WriteAll);
-  format == Graphics::EIndexFormat::UInt16 ? writeIndices<uint16_t>(mesh, indices)
-                                           : writeIndices<uint32_t>(mesh, indices);
+  KvDrawOrder order(mesh);
+  // 16 bits reach up to vertex 65535.
+  const bool isShort = order.vertices.size() <= 0x10000;
+  indices_ = device.CreateIndexBuffer(isShort ? Graphics::EIndexFormat::UInt16 : Graphics::EIndexFormat::UInt32,
+                                      3 * triangleCount_);
+  void* const indices = device.Map(*indices_, Graphics::EMap::WriteAll);
+  if (isShort) {
+    std::ranges::transform(order.indices, static_cast<uint16_t*>(indices),
+                           [](uint32_t index) { return static_cast<uint16_t>(index); });
+  } else {
+    std::ranges::copy(order.indices, static_cast<uint32_t*>(indices));
+  }
   device.Unmap(*indices_);
 
   const KvMeshVertexBuffer& vertices = mesh.GetVertexBuffer();
   declaration_ = vertices.GetVertexDeclaration();
   vertexCount_ = vertices.GetEntryCount();
-  vertices_ = device.CreateVertexBuffer(declaration_, vertexCount_);
-  writeVertices(device, *vertices_, vertices);
+  vertices_ = device.CreateVertexBuffer(declaration_, static_cast<uint32_t>(order.vertices.size()));
+  writeVertices(device, *vertices_, vertices, order.vertices);
+  if (keepCache) vertexOrder_ = std::move(order.vertices);
 }
 
 void KvMeshDeviceBuffers::CachedUpdate(Graphics::CDevice& device, const KvMesh& mesh) {
@@ -78,7 +73,7 @@ void KvMeshDeviceBuffers::CachedUpdate(Graphics::CDevice& device, const KvMesh& 
   if (mesh.GetVertexCount() != vertexCount_ || mesh.GetVertexBuffer().GetVertexDeclaration() != declaration_) {
     throw CbException("The mesh has other vertices than were uploaded.");
   }
-  writeVertices(device, *vertices_, mesh.GetVertexBuffer());
+  writeVertices(device, *vertices_, mesh.GetVertexBuffer(), vertexOrder_);
 }
 
 void KvMeshDeviceBuffers::DrawTriangleLists(Graphics::CDevice& device) const {

@@ -34,5 +34,6 @@ class KvMeshDeviceBuffers {
   uint32_t vertexCount_ = 0;
   uint32_t triangleCount_ = 0;
   std::unordered_map<uint32_t, KvMeshRange> triangleLists_;  // per attribute id
+  std::vector<uint32_t> vertexOrder_;                        // with a cache: the mesh's vertices as they were uploaded
   bool hasUpdateCache_ = false;
 };
