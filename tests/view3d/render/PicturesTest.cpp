@@ -42,6 +42,9 @@ TEST(Pictures, BackFacesHaveTheirOwnColor) {
   KvTriangulationObject& object = scene.Add(cup, KvColorRGBA::c_ORANGE);
   const auto property = object.GetMaterial(KvSceneObject::eOS_Normal).GetProperty(0);
   static_cast<KvPropertyPhong&>(*property).SetColorDiffuseBackFace(KvColorRGBA::c_ROYALBLUE);
+  // Otherwise back faces get ambient light only.
+  KvSceneObject* const light = scene.GetSceneGraph().GetSceneObjects().GetLightObjectList().front();
+  static_cast<KvLightObject*>(light)->GetLight().SetTwoSidedLighting(true);
   scene.LookFrom({0, 2, 1.5f});
   EXPECT_PICTURE(scene.Draw(), "cup");
 }
