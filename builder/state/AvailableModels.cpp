@@ -2,7 +2,7 @@
 
 #include <QFileInfo>
 
-#include "builder/state/ModelFiles.h"
+#include "builder/state/ModelFolder.h"
 #include "builder/state/Placeholders.h"
 
 CStateHash HashValue(const CAvailableModels::SItem& item) {

@@ -1,15 +1,11 @@
 #include "builder/state/Platform.h"
 
-#include <tbb/parallel_for_each.h>
-
 #include <QFileInfo>
-#include <functional>
 
 #include "builder/framework/Text.h"
 #include "builder/geometry/PrintGeometry.h"
 #include "builder/schemas/FileReferences.h"
 #include "builder/state/NamedElements.h"
-#include "builder/state/PlatformTriangulator.h"
 
 CPlatform::CPlatform(CStateClass* owner) : CStateClass(owner) { TemporaryLayer.Name = "Unlayered Models"; }
 
@@ -346,126 +342,3 @@ CStateHash CPlatform::GetDocumentHash() const {
 bool CPlatform::IsModified() const { return GetDocumentHash() != savedHash_; }
 
 void CPlatform::MarkSaved() { savedHash_ = GetDocumentHash(); }
-
-// --- What follows from the rest ---
-
-namespace {
-
-/// A mesh to be computed anew because its inputs are others than before.
-struct SRecomputation {
-  CDerivedMesh* mesh;
-  CStateHash inputs;
-  std::function<bool(Geometry::CTriangulation&)> compute;
-  Geometry::CTriangulation result;
-};
-
-CStateHash HashKeys(const vns::KvPropletData& data, std::initializer_list<QStringView> keys) {
-  CStateHash hash;
-  for (QStringView key : keys) hash.Combine(HashValue(data.GetVariant(key)));
-  return hash;
-}
-
-/// Computes the meshes side by side; what cannot be computed is empty.
-void Run(std::vector<SRecomputation>& recomputations) {
-  tbb::parallel_for_each(recomputations, [](SRecomputation& recomputation) {
-    if (!recomputation.compute(recomputation.result)) recomputation.result.Reset();
-  });
-  for (SRecomputation& recomputation : recomputations) {
-    recomputation.mesh->SetComputed(std::move(recomputation.result), recomputation.inputs);
-  }
-}
-
-}  // namespace
-
-bool CPlatform::UpdateDerived() {
-  const CPlatformTriangulator triangulator(*this);
-  const CStateHash volume = HashKeys(
-      Printer.Properties, {VNB::PrinterProperties::BuildVolume::Contour, VNB::PrinterProperties::BuildVolume::Width,
-                           VNB::PrinterProperties::BuildVolume::Depth, VNB::PrinterProperties::BuildVolume::Height});
-  bool hasWritten = false;
-
-  std::vector<SRecomputation> recomputations;
-  const auto update = [&](CDerivedMesh& mesh, const CStateHash& inputs,
-                          std::function<bool(Geometry::CTriangulation&)> compute) {
-    if (!mesh.IsComputedFrom(inputs)) recomputations.push_back({&mesh, inputs, std::move(compute), {}});
-  };
-  const auto run = [&] {
-    hasWritten |= !recomputations.empty();
-    Run(recomputations);
-    recomputations.clear();
-  };
-
-  for (size_t i = 0; i < Layers.size(); ++i) {
-    CLayer& layer = Layers[i];
-    const QUuid id = layer.UUID;
-    const vns::KvPropletData& properties = layer.Properties;
-
-    // A crop lasts until anything else changes that concerns the layer.
-    if (layer.IsBaseplateCropped()) {
-      const CStateHash concerns = Combine(Name, volume, Printer.ReferenceBlockProperties, layer.Properties,
-                                          layer.InitialBaseplateTriangulation, HashModelsBelow(i));
-      if (!layer.CroppedBaseplateTriangulation.IsComputedFrom(concerns)) {
-        layer.CroppedBaseplateTriangulation.Clear();
-        hasWritten = true;
-      }
-    }
-
-    update(layer.BaseplateTriangulation,
-           Combine(volume, layer.InitialBaseplateTriangulation, layer.CroppedBaseplateTriangulation,
-                   HashKeys(properties,
-                            {VNB::LayerProperties::Baseplate::Type, VNB::LayerProperties::Baseplate::Thickness})),
-           [&, id](auto& mesh) { return triangulator.ComputeBaseplate(id, mesh); });
-    update(layer.LabelTriangulation,
-           Combine(volume, Name,
-                   HashKeys(properties, {VNB::LayerProperties::Baseplate::Thickness, VNB::LayerProperties::Label::Type,
-                                         VNB::LayerProperties::Label::FontSize})),
-           [&, id](auto& mesh) { return triangulator.ComputeLabel(id, mesh); });
-    update(layer.ReferenceBlockTriangulation, Combine(volume, Printer.ReferenceBlockProperties, i == 0),
-           [&, id](auto& mesh) { return triangulator.ComputeReferenceBlock(id, mesh); });
-  }
-  for (CModel& model : Models) {
-    const CLayer* layer = std::as_const(*this).FindLayerOrTemporaryLayer(model.LayerUUID);
-    if (!layer) continue;
-    const QUuid id = model.UUID;
-    update(model.SupportsTriangulation,
-           Combine(volume, HashKeys(layer->Properties, {VNB::LayerProperties::Baseplate::Thickness}), model.ExternalID,
-                   model.Properties, model.Triangulation, model.InitialTransformation, model.Supports),
-           [&, id](auto& mesh) { return triangulator.ComputeSupportGeometry(id, mesh); });
-  }
-  run();
-
-  // Columns reach from the ground of the layer below to their own layer, around everything that stands there.
-  for (size_t i = 0; i < Layers.size(); ++i) {
-    CLayer& layer = Layers[i];
-    const QUuid id = layer.UUID;
-    CStateHash inputs;
-    if (i > 0) {
-      const CLayer& below = Layers[i - 1];
-      inputs = Combine(
-          volume, below.Properties, below.BaseplateTriangulation, below.LabelTriangulation,
-          below.ReferenceBlockTriangulation, HashModelsBelow(i),
-          HashKeys(layer.Properties,
-                   {VNB::LayerProperties::Columns::CountAlongWidth, VNB::LayerProperties::Columns::CountAlongDepth,
-                    VNB::LayerProperties::Columns::AddColumnsInBetween, VNB::LayerProperties::Columns::Thickness,
-                    VNB::LayerProperties::Columns::CornerThickness, VNB::LayerProperties::Columns::ArchHeight,
-                    VNB::LayerProperties::Columns::GapHeight}));
-    }
-    update(layer.ColumnShaftsTriangulation, inputs,
-           [&, id](auto& mesh) { return triangulator.ComputeColumnShafts(id, mesh); });
-    update(layer.ColumnArchesTriangulation, inputs,
-           [&, id](auto& mesh) { return triangulator.ComputeColumnArches(id, mesh); });
-  }
-  run();
-  return hasWritten;
-}
-
-CStateHash CPlatform::HashModelsBelow(size_t layerIndex) const {
-  CStateHash hash;
-  if (layerIndex == 0) return hash;
-  for (const QUuid& uuid : Layers[layerIndex - 1].ModelUUIDs.Get()) {
-    if (const CModel* model = FindModel(uuid)) {
-      hash.Combine(Combine(model->Triangulation, model->Transformation, model->SupportsTriangulation));
-    }
-  }
-  return hash;
-}

@@ -127,7 +127,6 @@ class CPlatform : public CStateClass {
 
  private:
   CStateHash GetDocumentHash() const;
-  CStateHash HashModelsBelow(size_t layerIndex) const;
   void RenumberLayers();
   void RepairReferences();
   void UpgradeModelPlacement();

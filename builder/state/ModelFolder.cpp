@@ -1,4 +1,4 @@
-#include "builder/state/ModelFiles.h"
+#include "builder/state/ModelFolder.h"
 
 #include <algorithm>
 #include <filesystem>
