@@ -1,0 +1,113 @@
+#pragma once
+
+#include <optional>
+#include <type_traits>
+
+#include "builder/reactivemfc/StateControl.h"
+
+namespace ReactiveMFC {
+
+struct SAssignEdit {};  // writes the value where it was read
+
+/// What a control gets to show, from whatever the caller reads of the state.
+template <class T>
+std::optional<T> ToShown(const CStateAtom<T>& atom) {
+  return atom.Get();
+}
+template <class T>
+std::optional<T> ToShown(const CStateAtom<T>* atom) {
+  return atom ? std::optional<T>(atom->Get()) : std::nullopt;
+}
+template <class T>
+std::optional<T> ToShown(const std::optional<T>& value) {
+  return value;
+}
+template <class T>
+requires(!std::is_pointer_v<T> && !std::is_base_of_v<CStateCore, T>) std::optional<T> ToShown(const T& value) {
+  return value;
+}
+
+/// Binds a control to one value of a state. From then on the control shows the value and what is to be said about it,
+/// and an edit becomes one action.
+///
+///     Bind(*name, manager, &CPrinter::Name, &CPrinter::SetName, &CPrinter::NameValidation);
+///     Bind(*color, manager, &CMaterial::Color);
+///     Bind(*platformName, State(), [](const CVNBState& s) { return NameOf(s.GetActivePlatform()); },
+///          [](const QString& name) { return CSetPlatformNameAction{State()->ActivePlatformUUID, name}; });
+///
+/// - `value`: a member, or a function of the root that returns a member, a pointer to one, a value or an optional.
+/// While
+///   there is none, the control is empty and disabled.
+/// - `edit`: an operation of the root that takes the new value; or a function of the new value alone, whose result is
+///   dispatched as an action if it returns one. Left out, the value is written where it was read. `nullptr`: shown
+///   only.
+/// - `validation`: where what is to be said about the value stands.
+///
+/// While the operator types, the text stays as typed. Lists and check boxes always return to what the state holds.
+template <class TControl, class TRoot, class TValue, class TEdit = SAssignEdit, class TValidation = std::nullptr_t>
+void Bind(TControl& control, CStateManager<TRoot>& manager, TValue value, TEdit edit = {},
+          TValidation validation = {}) {
+  using TResult = std::invoke_result_t<TValue, const TRoot&>;
+  using T = typename decltype(ToShown(std::declval<TResult>()))::value_type;
+  constexpr bool canBeMissing =
+      std::is_pointer_v<std::decay_t<TResult>> || std::is_same_v<std::decay_t<TResult>, std::optional<T>>;
+
+  const auto show = [&control, value](const TRoot& root) {
+    const std::optional<T> shown = ToShown(std::invoke(value, root));
+    if constexpr (canBeMissing) control.GetWindow().setEnabled(shown.has_value());
+    control.SetValue(shown.value_or(T()));
+  };
+  const auto select = [value](const TRoot& root) {
+    const std::optional<T> shown = ToShown(std::invoke(value, root));
+    return shown ? Combine(true, *shown) : CStateHash();
+  };
+  control.Keep(CStateControl::Value, manager.Subscribe(select, show));
+
+  if constexpr (!std::is_same_v<TValidation, std::nullptr_t>) {
+    control.Keep(CStateControl::Validation,
+                 manager.Subscribe(
+                     [validation](const TRoot& root) {
+                       return HashValue(ToShown(std::invoke(validation, root)).value_or(CStateValidation()));
+                     },
+                     [&control, validation](const TRoot& root) {
+                       control.SetValidation(ToShown(std::invoke(validation, root)).value_or(CStateValidation()));
+                     }));
+  }
+
+  constexpr bool assigns = std::is_same_v<TEdit, SAssignEdit>;
+  if constexpr (requires(T & target) { control.GetValue(target); } && !std::is_same_v<TEdit, std::nullptr_t>) {
+    control.OnEdit([&control, &manager, value, edit, select, show] {
+      T edited = T();
+      if (!control.GetValue(edited)) return;
+      if constexpr (TControl::c_isChoice) {
+        // Called once more for certain, though the state may have refused the choice and be unchanged.
+        control.Keep(CStateControl::Value, manager.Subscribe(select, [&control, show](const TRoot& root) {
+          if (control.GetValidation().Status != CStateValidation::Error) show(root);
+        }));
+      }
+      if constexpr (assigns) {
+        if constexpr (requires(TRoot & root) { std::invoke(value, root) = edited; }) {
+          manager.DispatchFunction([value, edited](TRoot& root) { std::invoke(value, root) = edited; });
+        }
+      } else if constexpr (std::is_invocable_v<TEdit, TRoot&, const T&>) {
+        manager.DispatchFunction([edit, edited](TRoot& root) { std::invoke(edit, root, edited); });
+      } else if constexpr (std::is_void_v<std::invoke_result_t<TEdit, const T&>>) {
+        std::invoke(edit, edited);  // may destroy the control
+      } else {
+        manager.Dispatch(std::invoke(edit, edited));
+      }
+    });
+  }
+}
+
+/// Enables the window while the function of the root says so.
+template <class TControl, class TRoot, class TPredicate>
+void BindEnabled(TControl& control, CStateManager<TRoot>& manager, TPredicate isEnabled) {
+  control.Keep(CStateControl::Enabled,
+               manager.Subscribe([isEnabled](const TRoot& root) { return bool(std::invoke(isEnabled, root)); },
+                                 [&control, isEnabled](const TRoot& root) {
+                                   control.GetWindow().setEnabled(std::invoke(isEnabled, root));
+                                 }));
+}
+
+}  // namespace ReactiveMFC

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/Layouter.h"
+
+namespace ReactiveMFC {
+
+/// Lays out captioned controls from top to bottom, all windows alike. A local variable of the constructor of a page,
+/// dialog or pane. `CForm` binds the controls at the same time.
+class CFormLayout {
+ public:
+  enum ECaptions { Above, Beside };
+
+  explicit CFormLayout(QWidget* host, ECaptions captions = Above);
+
+  /// Ends the section before. Sections that hold a list or grid share the height.
+  void Section(const QString& heading = {});
+  /// The next ones stand side by side. They share the width; see `CLayouter::SetStretchWidth`.
+  void BeginRow();
+  void EndRow();
+  /// The next ones depend on the one above and stand further in.
+  void BeginIndent();
+  void EndIndent();
+
+  /// Adds a control; screen readers learn the caption too. The result changes the whole field: `.SetStretchWidth(70)`.
+  CLayouter& Add(QWidget* control);
+  CLayouter& Add(const QString& caption, QWidget* control);
+  /// Buttons at the right.
+  void AddButtons(const std::vector<QWidget*>& buttons);
+
+  CLayouter& Layouter() { return layouter_; }
+
+ private:
+  CLayouter& BeginField();
+
+  CLayouter& layouter_;
+  const ECaptions captions_;
+  std::vector<QWidget*> captionsBeside_;  // all as wide as the widest
+  bool isInSection_ = false, isInRow_ = false, isFirstInRow_ = false;
+};
+
+/// Writes down a window: what it shows, what an edit does, and where it stands.
+///
+///     CMaterialGeneralPage::CMaterialGeneralPage(CStateManager<CMaterial>& material) {
+///       CForm form(this, material);
+///       form.Section("General Properties");
+///       form.BeginRow();
+///       form.Add("Name:", new CEditCtrl, &CMaterial::Name, &CMaterial::SetName, &CMaterial::NameValidation)
+///           .SetStretchWidth(70);
+///       form.Add("Placeholder Value:", new CEditCtrl, &CMaterial::ID, &CMaterial::SetID, &CMaterial::IDValidation)
+///           .SetStretchWidth(30);
+///       form.EndRow();
+///       form.Add("Color:", new CEditCtrl, &CMaterial::Color);
+///     }
+///
+/// What stands behind the control goes to `Bind`.
+template <class TRoot>
+class CForm : public CFormLayout {
+ public:
+  CForm(QWidget* host, CStateManager<TRoot>& manager, ECaptions captions = Above)
+      : CFormLayout(host, captions), manager_(manager) {}
+
+  template <class TControl, class... TBinding>
+  CLayouter& Add(const QString& caption, TControl* control, TBinding... binding) {
+    if constexpr (sizeof...(TBinding) > 0) Bind(*control, manager_, std::move(binding)...);
+    return caption.isEmpty() ? CFormLayout::Add(control) : CFormLayout::Add(caption, control);
+  }
+  template <class TControl, class... TBinding>
+  requires std::is_base_of_v<QWidget, TControl> CLayouter& Add(TControl* control, TBinding... binding) {
+    return Add(QString(), control, std::move(binding)...);
+  }
+
+ private:
+  CStateManager<TRoot>& manager_;
+};
+
+}  // namespace ReactiveMFC

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <functional>
+
+namespace ReactiveMFC {
+
+/// When idle work goes on if nothing happens in between.
+enum class EIdle {
+  Done,    // not at all
+  Soon,    // in 10 ms: it only waits for another thread
+  AtOnce,  // it has more to do
+};
+
+/// Runs the program's work whenever the event loop has nothing to do: update cycles, then simulation, then views.
+///
+/// While a modal window is open, only the states that this window edits are updated. While `Operator().RunBusy` works,
+/// nothing runs. A dispatched action wakes the loop, from any thread. What the work throws becomes a message.
+void SetIdleWork(std::function<EIdle()> work);
+
+/// One round of what the event loop would do now. For tests.
+void RunIdleWork();
+
+/// Nothing idle runs while one of these lives.
+class CIdlePause {
+ public:
+  CIdlePause();
+  ~CIdlePause();
+  CIdlePause(const CIdlePause&) = delete;
+};
+
+/// Dialogs call it, so that they live without the program's idle work too.
+void EnsureIdleLoop();
+
+}  // namespace ReactiveMFC

@@ -1,0 +1,102 @@
+#pragma once
+
+#include <memory>
+
+#include "builder/reactivemfc/Dialog.h"
+
+class QAbstractButton;
+class QStackedWidget;
+
+namespace ReactiveMFC {
+
+class CPageBar;
+
+/// A page of a sheet. Its constructor fills it; see `CForm`.
+class CPropertyPage : public QWidget {
+ public:
+  CPropertyPage();
+
+  /// Whether the operator may leave the page and confirm the sheet. By default: no enabled control shows an error.
+  virtual bool IsValid() const;
+};
+
+/// A dialog with pages. A page is made when it is first shown. The operator cannot leave a page that is not valid.
+class CPropertySheet : public CDialog {
+ public:
+  enum ELook { Tabs, Icons };
+  struct Settings {
+    QString Name;  // the title; sheets of one name share the remembered page
+    QString OkText = "OK";
+    bool ShowOk = true, ShowCancel = true, ShowApply = false, ShowHelp = true;
+    ELook Look = Tabs;
+    QSize Size;  // see `CDialog`
+    EResize ResizeMode = EResize::Both;
+    bool RememberPage = false;  // opens on the page that was last active, in this run of the program
+  };
+  explicit CPropertySheet(const Settings& settings);
+  ~CPropertySheet() override;
+
+  using PageFactory = std::function<CPropertyPage*()>;
+  void AddPage(const QString& caption, int helpId, PageFactory create, const QString& icon = {});
+  /// `AddPage<CMaterialGeneralPage>("General", 1079, Manager())`: what follows goes to the constructor and has to live
+  /// as long as the sheet.
+  template <class TPage, class... T>
+  void AddPage(const QString& caption, int helpId, T&... arguments) {
+    AddPage(caption, helpId, PageFactory([&arguments...] { return new TPage(arguments...); }));
+  }
+
+  int GetActivePage() const;
+  /// Does nothing when the present page cannot be left.
+  void SetActivePage(int index);
+
+  bool IsValid() const override;
+  /// What the Apply button does. By default nothing.
+  virtual void Apply() {}
+
+ protected:
+  /// For derived sheets whose pages use members of theirs.
+  void DeletePages();
+
+  bool CanConfirm() override;
+  int GetHelpId() const override;
+  void UpdateControls() override;
+  void showEvent(QShowEvent*) override;
+
+ private:
+  struct SPage {
+    PageFactory create;
+    int helpId;
+    CPropertyPage* window = nullptr;
+  };
+  CPropertyPage* GetPage() const;
+  void ShowPage(int index);
+
+  const Settings settings_;
+  std::vector<SPage> pages_;
+  int active_ = -1;
+  CPageBar* bar_;
+  QStackedWidget* stack_;
+};
+
+/// A sheet that edits a copy of a state. Nothing of it reaches the original before the caller takes the copy:
+///
+///     CMaterialSheet sheet(material);
+///     if (sheet.DoModal()) preferences.Modify([&](CPreferences& p) { *p.FindMaterial(name) = sheet.GetEditedState();
+///     });
+template <class TState>
+class CStateSheet : public CPropertySheet {
+ public:
+  CStateSheet(const QString& managerName, const TState& state, const Settings& settings)
+      : CPropertySheet(settings), manager_(managerName, Clone(state)) {
+    UpdateWhileActive(manager_);
+  }
+  ~CStateSheet() override { DeletePages(); }
+
+  const TState& GetEditedState() const { return manager_.GetRootState(); }
+  CStateManager<TState>& Manager() { return manager_; }
+
+ private:
+  CStateManager<TState> manager_;
+};
+
+}  // namespace ReactiveMFC
