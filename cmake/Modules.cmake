@@ -44,7 +44,7 @@ function(vnb_tests name)
   set(home ${PROJECT_BINARY_DIR}/home/${name})
   file(MAKE_DIRECTORY ${home})
   set_tests_properties(${name} PROPERTIES TIMEOUT 600 ENVIRONMENT
-    "QT_QPA_PLATFORM=offscreen;HOME=${home};XDG_CONFIG_HOME=${home}/config;XDG_DATA_HOME=${home}/data")
+    "QT_QPA_PLATFORM=offscreen;HOME=${home};XDG_CONFIG_HOME=${home}/config;XDG_DATA_HOME=${home}/data;LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/cmake/LeakSuppressions.txt:print_suppressions=0")
 endfunction()
 
 # vnb_effects(view3d): the effects of this folder, GLSL and technique files, as resources of its library: ":/view3d/...".

@@ -44,23 +44,28 @@ std::vector<SFolderEntry> ListFolder(const QString& folder) {
   return entries;
 }
 
-bool MoveFile(const QString& source, const QString& target) {
+// Sets errno when it fails.
+static bool RenameToNew(const QString& source, const QString& target) {
   const QByteArray from = QFile::encodeName(source), to = QFile::encodeName(target);
   // In one step, so that nobody else's file can come in between.
   if (renameat2(AT_FDCWD, from.constData(), AT_FDCWD, to.constData(), RENAME_NOREPLACE) == 0) return true;
-  if (errno != EXDEV && errno != EINVAL && errno != ENOSYS) return false;
+  if (errno != EINVAL && errno != ENOSYS) return false;
+  // Some network drives and memory sticks know only the plain way.
+  return access(to.constData(), F_OK) != 0 && rename(from.constData(), to.constData()) == 0;
+}
+
+bool MoveFile(const QString& source, const QString& target) {
+  if (RenameToNew(source, target)) return true;
+  if (errno != EXDEV) return false;
 
   // Another file system: complete beside the target before it gets its name.
   const QString part = target + QStringLiteral(".%1.part").arg(QCoreApplication::applicationPid());
   if (!QFile::copy(source, part)) return false;
-  if (QFileInfo(part).size() != QFileInfo(source).size()) {  // no room for the last bytes
-    QFile::remove(part);
-    return false;
-  }
-  const QByteArray partName = QFile::encodeName(part);
-  const bool isMoved = link(partName.constData(), to.constData()) == 0;
+  // The last bytes may have found no room.
+  const bool isWhole = QFileInfo(part).size() == QFileInfo(source).size();
+  if (isWhole && RenameToNew(part, target)) return QFile::remove(source);
   QFile::remove(part);
-  return isMoved && QFile::remove(source);
+  return false;
 }
 
 bool ReplaceFile(const QString& path, const QByteArray& content) {
