@@ -4,6 +4,7 @@
 #include <pugixml.hpp>
 
 #include "foundation/modelfiles/Readers.h"
+#include "foundation/shapes/MeshAlgorithms.h"
 
 namespace ModelFiles {
 namespace {
@@ -138,7 +139,10 @@ Geometry::CTriangulation ReadHps(const QByteArray& content) {
   if (!geometry) ThrowNoGeometry();
   if (schema != "CA" && schema != "CC") throw CbException("Unknown file format specified.");  // encrypted or compressed
   const pugi::xml_node data = geometry.child("Binary_data").child(schema.data());
-  return MakeMesh(ReadVertices(data.child("Vertices")), ReadFacets(data.child("Facets")));
+  Geometry::CTriangulation mesh = MakeMesh(ReadVertices(data.child("Vertices")), ReadFacets(data.child("Facets")));
+  // Writers don't agree which side of the strip is the outside.
+  if (!Geometry::ComputeMassProperties(mesh)) mesh.FlipTriangles();
+  return mesh;
 }
 
 }  // namespace ModelFiles

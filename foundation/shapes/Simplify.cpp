@@ -110,9 +110,8 @@ class CSimplifier {
 
  private:
   struct SCandidate {
-    double cost;
+    float cost;
     uint32_t a, b, round;
-    SPoint place;
     bool operator<(const SCandidate& o) const { return cost != o.cost ? cost > o.cost : a != o.a ? a > o.a : b > o.b; }
   };
 
@@ -173,11 +172,15 @@ class CSimplifier {
     return shared;
   }
 
-  void Judge(uint32_t a, uint32_t b) {
+  /// What the joined vertex would be, and where.
+  std::pair<SQuadric, SPoint> Join(uint32_t a, uint32_t b) const {
     SQuadric sum = quadrics_[a];
     sum += quadrics_[b];
-    const SPoint place = sum.FindMinimum((positions_[a] + positions_[b]) * 0.5);
-    candidates_.push({std::max(0.0, sum.At(place)), a, b, rounds_[a] + rounds_[b], place});
+    return {sum, sum.FindMinimum((positions_[a] + positions_[b]) * 0.5)};
+  }
+  void Judge(uint32_t a, uint32_t b) {
+    const auto [quadric, place] = Join(a, b);
+    candidates_.push({float(std::max(0.0, quadric.At(place))), a, b, rounds_[a] + rounds_[b]});
   }
 
   /// Joining two vertices keeps a surface a surface when they share no more neighbours than triangles, and none of
@@ -214,10 +217,11 @@ class CSimplifier {
   }
 
   void Collapse(const SCandidate& candidate) {
-    const auto& [cost, a, b, round, place] = candidate;
+    const uint32_t a = candidate.a, b = candidate.b;
+    const auto [quadric, place] = Join(a, b);
     if (!KeepsSurface(a, b) || !KeepsDirections(a, b, place) || !KeepsDirections(b, a, place)) return;
     positions_[a] = place;
-    quadrics_[a] += quadrics_[b];
+    quadrics_[a] = quadric;
     isBorder_[a] = isBorder_[a] || isBorder_[b];
     for (uint32_t corner = first_[b], next; corner != c_None; corner = next) {
       next = next_[corner];

@@ -125,6 +125,10 @@ TEST_F(ModelFilesTest, EveryFormatGivesTheSamePart) {
                                                          "0703000000"
                                                          "0101"),
                                      4)},
+      {"inside out.hps", MakeHps(QByteArray::fromHex("05010000000200"
+                                                     "0703000000"
+                                                     "0101"),
+                                 4)},
       {"short numbers.hps", MakeHps(QByteArray::fromHex("05000001000200"
                                                         "070300"
                                                         "0101"),

@@ -127,6 +127,15 @@ TEST(FillHoles, RimsThatTouchInAPointAndLongOnes) {
   EXPECT_GT(GetVolume(ring), volume / 2);
 }
 
+/// Whether a triangle in the floor of a solid has its outside up.
+bool HasFoldInFloor(const CTriangulation& mesh, float floor) {
+  const auto at = mesh.GetPositions();
+  return std::ranges::any_of(mesh.GetTriangles(), [&](const auto& t) {
+    return at[t[0]].z == floor && at[t[1]].z == floor && at[t[2]].z == floor &&
+           Cross(at[t[1]] - at[t[0]], at[t[2]] - at[t[0]]).z > 1e-4f;
+  });
+}
+
 TEST(CutToBox, ClosedSolidsStayClosed) {
   const CTriangulation solids[] = {MakeBox({-5, -5, -5}, {5, 5, 5}), MakeBall(6), MakeRing(5, 2)};
   std::mt19937 random(1);
@@ -152,6 +161,7 @@ TEST(CutToBox, ClosedSolidsStayClosed) {
     CutToBox(other, upper);
     EXPECT_NEAR(GetVolume(rest) + GetVolume(other), before, 1e-3 * before) << i;
     EXPECT_EQ(CountDisconnectedEdges(rest) + CountDisconnectedEdges(other), 0) << i;
+    EXPECT_FALSE(HasFoldInFloor(other, box.GetMin().z)) << i;
   }
 }
 
