@@ -39,8 +39,6 @@ TEST(Pictures, BackFacesHaveTheirOwnColor) {
     lid.push_back(std::ranges::all_of(triangle, [&](uint32_t i) { return cup.GetPositions()[i].z > 1.9f; }));
   }
   cup.RemoveTriangles(lid);
-  auto* light = dynamic_cast<KvLightObject*>(scene.GetSceneGraph().GetSceneObjects().GetLightObjectList().front());
-  light->GetLight().SetTwoSidedLighting(true);
   KvTriangulationObject& object = scene.Add(cup, KvColorRGBA::c_ORANGE);
   const auto property = object.GetMaterial(KvSceneObject::eOS_Normal).GetProperty(0);
   static_cast<KvPropertyPhong&>(*property).SetColorDiffuseBackFace(KvColorRGBA::c_ROYALBLUE);
