@@ -1,0 +1,47 @@
+#pragma once
+
+#include <memory>
+
+#include "builder/documents/VNBDocumentContext.h"
+
+class CExportOptions;
+
+/// One open platform document. Its platform lives in the state, its files are named by its context. For a job of the
+/// ERP link it tells the ERP system what becomes of it.
+///
+/// `CVNBDocumentTemplate` makes and owns the documents. All that can fail tells the operator why and returns false.
+class CVNBDocument {
+ public:
+  explicit CVNBDocument(CVNBDocumentContext context) : context_(std::move(context)) {}
+  CVNBDocument(const CVNBDocument&) = delete;
+
+  CVNBDocumentContext& GetContext() { return context_; }
+  const CVNBDocumentContext& GetContext() const { return context_; }
+
+  bool IsModified() const;
+  /// Whether it came from a file, or was saved to one. Before that `Save` asks before it replaces a file.
+  bool HasFile() const { return hasFile_; }
+
+  /// Saves to the file that the context names.
+  bool Save();
+  /// From now on the document is this file. It is replaced without a question: the file dialog has asked already.
+  bool SaveAs(const QString& path);
+
+  /// What the settings say about an export, for the export dialog or `Export`.
+  std::unique_ptr<CExportOptions> MakeExportOptions() const;
+  /// Exports and then, as the options say, saves and closes the document, which no longer exists then. The two choices
+  /// are remembered for the next time.
+  bool Export(const CExportOptions&);
+
+  /// Asks the operator what becomes of unsaved changes. False: the document has to stay open.
+  bool CanClose();
+  /// Closes without a question. The document no longer exists afterwards.
+  void Close();
+
+ private:
+  friend class CVNBDocumentTemplate;
+  bool SaveTo(const QString& path);
+
+  CVNBDocumentContext context_;
+  bool hasFile_ = false;
+};
