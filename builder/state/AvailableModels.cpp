@@ -44,7 +44,7 @@ void CAvailableModels::ScanDirectories(const QStringList& folders, const QString
 
   CFileTitleMatcher matcher(placeholders, fileTitlePattern);
   for (const QString& folder : folders) {
-    for (const SModelFile& file : *ListModelFiles(folder)) {
+    for (const SModelFile& file : ListModelFiles(folder)) {
       std::map<QString, QString> values;
       if (!file.title.contains(Filter, Qt::CaseInsensitive) || !matcher.Match(file.title, values)) continue;
 

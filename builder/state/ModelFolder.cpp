@@ -8,10 +8,9 @@
 namespace {
 
 namespace fs = std::filesystem;
-using Files = std::vector<SModelFile>;
 
 struct SListing {
-  std::shared_ptr<const Files> files;
+  std::vector<SModelFile> files;
   fs::file_time_type folderChanged;
   bool isSettled;  // the folder had not just changed: another change would show in its time
 };
@@ -22,8 +21,8 @@ bool IsModelExtension(QStringView extension) {
   });
 }
 
-std::shared_ptr<const Files> ReadFolder(const fs::path& folder) {
-  auto files = std::make_shared<Files>();
+std::vector<SModelFile> ReadFolder(const fs::path& folder) {
+  std::vector<SModelFile> files;
   std::error_code error;
   for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
     const std::string& path = entry->path().native();
@@ -31,22 +30,22 @@ std::shared_ptr<const Files> ReadFolder(const fs::path& folder) {
     const qsizetype dot = name.lastIndexOf('.');
     if (dot <= 0 || name.startsWith('.') || !IsModelExtension(QStringView(name).mid(dot + 1))) continue;
     std::error_code unreadable;
-    if (entry->is_regular_file(unreadable)) files->push_back({name, name.left(dot)});
+    if (entry->is_regular_file(unreadable)) files.push_back({name, name.left(dot)});
   }
-  std::ranges::sort(*files, {}, &SModelFile::name);
+  std::ranges::sort(files, {}, &SModelFile::name);
   return files;
 }
 
 }  // namespace
 
-std::shared_ptr<const Files> ListModelFiles(const QString& folder) {
+std::vector<SModelFile> ListModelFiles(const QString& folder) {
   static std::mutex mutex;
   static std::map<QString, SListing> listings;
 
   const fs::path path = folder.toStdString();
   std::error_code error;
   const fs::file_time_type changed = fs::last_write_time(path, error);
-  if (error) return std::make_shared<const Files>();
+  if (error) return {};
 
   std::lock_guard lock(mutex);
   const auto known = listings.find(folder);

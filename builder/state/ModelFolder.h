@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QString>
-#include <memory>
 #include <vector>
 
 /// A file that the program can load as a model.
@@ -12,4 +11,4 @@ struct SModelFile {
 
 /// The model files in a folder (asc, hps, ply and stl), sorted by name; hidden files and sub-folders are left out.
 /// An unchanged folder is not read again. Empty when it cannot be read.
-std::shared_ptr<const std::vector<SModelFile>> ListModelFiles(const QString& folder);
+std::vector<SModelFile> ListModelFiles(const QString& folder);

@@ -81,9 +81,13 @@ void CPlatform::RepairReferences() {
     model.LayerUUID = layer->UUID.Get();
     layer->AddModelUUID(model.UUID);
   }
-  const auto isUnknown = [&](const QUuid& uuid) { return !models.contains(uuid); };
-  for (CModel& model : Models) std::erase_if(model.LinkedModelUUIDs.Modify(), isUnknown);
-  std::erase_if(SelectedModelUUIDs.Modify(), isUnknown);
+  for (CModel& model : Models) {
+    std::erase_if(model.LinkedModelUUIDs.Modify(), [&](const QUuid& partner) {
+      const CModel* other = std::as_const(*this).FindModel(partner);
+      return !other || other == &model || !other->LinkedModelUUIDs->contains(model.UUID);
+    });
+  }
+  std::erase_if(SelectedModelUUIDs.Modify(), [&](const QUuid& uuid) { return !models.contains(uuid); });
 }
 
 /// Documents before version 2 kept the models at another height, and the supports in the platform's coordinates.
