@@ -1,6 +1,6 @@
 #include "view3d/objects/MeshObject.h"
 
-#include <cmath>
+#include <algorithm>
 #include <cstring>
 
 #include "foundation/graphics/Device.h"
@@ -111,7 +111,7 @@ void KvMeshObject::pickMesh(const KvRay& ray, KvMpPickMeshTriangles::SIntersectD
                                   .vertexStride = vertices.GetVertexSize(),
                                   .vertexCount = vertices.GetEntryCount(),
                                   .indexData = mesh_.GetIndices().data(),
-                                  .triangleCount = getPickableTriangleCount()},
+                                  .triangleCount = std::min(getPickableTriangleCount(), mesh_.GetTriangleCount())},
                                  ray, data);
 }
 

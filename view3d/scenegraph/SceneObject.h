@@ -196,7 +196,7 @@ class KvSceneObject : public KvSceneObjectBase {
   /// Called by the shader between its passes.
   virtual int32_t DrawGeometry(Graphics::CDevice& device, uint32_t attribute);
   virtual int32_t DrawGeometry(Graphics::CDevice& device);
-  /// True for closed opaque surfaces that nothing cuts open: effects then leave the back faces out.
+  /// True for closed surfaces that nothing cuts open: effects leave out the back faces of opaque ones.
   virtual bool AreBackFacesHidden(const Graphics::CDevice&) const { return false; }
   /// Moves the object's depth by that much, of a range from 0 to 1.
   void SetShift(float shift) { shift_ = shift; }
