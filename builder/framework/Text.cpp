@@ -26,7 +26,7 @@ QString CTextArgument::Format(const QByteArray& specification) const {
   return width < 0 ? text.leftJustified(-width) : text.rightJustified(width);
 }
 
-QString FormatText(const char* format, std::initializer_list<CTextArgument> arguments) {
+QString FormatText(const char* format, std::initializer_list<CTextArgument> arguments, const QString& decimalSign) {
   QString text;
   auto argument = arguments.begin();
   const QByteArray source = QByteArray::fromRawData(format, qstrlen(format));
@@ -40,7 +40,8 @@ QString FormatText(const char* format, std::initializer_list<CTextArgument> argu
     if (specification == "%%") {
       text += '%';
     } else if (argument != arguments.end() && letter < source.size()) {
-      text += (argument++)->Format(QByteArray(specification).replace('l', "").replace('h', "").replace('z', ""));
+      QString value = argument->Format(QByteArray(specification).replace('l', "").replace('h', "").replace('z', ""));
+      text += (argument++)->IsNumber() ? value.replace('.', decimalSign) : value;
     } else {
       text += QString::fromUtf8(specification);
     }

@@ -25,6 +25,7 @@ class CTextArgument {
 
   /// By one specification of printf, from "%" to its letter.
   QString Format(const QByteArray& specification) const;
+  bool IsNumber() const { return kind_ == EKind::Number; }
 
  private:
   enum class EKind { Text, Integer, Number };
@@ -35,7 +36,7 @@ class CTextArgument {
   bool isFloat_ = false;  // 0.1 and not 0.10000000149
 };
 
-QString FormatText(const char* format, std::initializer_list<CTextArgument> arguments);
+QString FormatText(const char* format, std::initializer_list<CTextArgument> arguments, const QString& decimalSign = ".");
 
 /// A text with values in it: `Text("platform='%s' index='%d'", uuid, index)`. The places are written as for printf, but
 /// every value comes out right whatever the letter says. The decimal sign is always ".".

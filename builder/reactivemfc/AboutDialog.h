@@ -16,9 +16,4 @@ class CAboutDialog : public CDialog {
   explicit CAboutDialog(const Settings& settings);
 };
 
-/// "6.0.4", or "6.0.4 Beta 12".
-QString GetProductVersionString();
-/// "Vantrel Builder 6.0.4"
-QString GetProductTitle();
-
 }  // namespace ReactiveMFC

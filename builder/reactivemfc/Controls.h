@@ -45,8 +45,11 @@ class CEditCtrl : public TStateControl<QLineEdit> {
   void SetReadOnly(bool isReadOnly);
 
  private:
-  void ShowText(const QString& text, int caret);
-  std::function<void()> tidy_;  // shows a typed number or set as it was understood
+  enum class EKind { Text, Number, Set };
+  void ShowText(const QString& text, int caret = -1);
+  void Tidy();
+
+  EKind kind_ = EKind::Text;
 };
 
 /// A field of several lines.
@@ -77,12 +80,11 @@ class CStaticCtrl : public TStateControl<QLabel> {
 
   void SetValue(const QString& value);
   void Clear() { SetValue({}); }
+  QSize minimumSizeHint() const override;
+  QSize sizeHint() const override;
 
  protected:
   void paintEvent(QPaintEvent*) override;
-  void changeEvent(QEvent*) override;
-  QSize minimumSizeHint() const override;
-  QSize sizeHint() const override;
   QPalette::ColorRole GetBackgroundRole() const override { return QPalette::Window; }
 
  private:
@@ -185,7 +187,7 @@ class CRadioButtonCtrl : public TStateControl<QRadioButton> {
   void SetValue(bool value);
 
  protected:
-  void showEvent(QShowEvent*) override;
+  void changeEvent(QEvent*) override;
   QPalette::ColorRole GetBackgroundRole() const override { return QPalette::Window; }
 
  private:

@@ -21,7 +21,7 @@ class CDialog : public QDialog {
     QString Caption;
     QString Icon = "Application";  // see Icons.h
     int HelpId = 0;
-    QSize Size;  // at first and at least, in dialog units: quarters of a letter's width, eighths of its height
+    QSize Size;  // at first and at least, in dialog units (see `MapDialogUnits`); 0: as its layout needs it
     EResize ResizeMode = EResize::None;
     bool HasSystemMenu = true;  // without, only its buttons close it
     bool IsAppWindow = false;
@@ -38,7 +38,6 @@ class CDialog : public QDialog {
   virtual bool IsValid() const;
   /// Enabled while the dialog is valid; confirms it.
   void SetConfirmingButton(QWidget* button) { confirmingButton_ = button; }
-  QSize MapDialogUnits(const QSize& size) const;
 
   /// Takes in what has just been typed and brings everything up to date. The idle loop does it all the time. True: some
   /// actions still wait.
@@ -53,10 +52,13 @@ class CDialog : public QDialog {
   virtual void UpdateControls();
   void ShowHelp() const;
 
+  bool event(QEvent*) override;
   void showEvent(QShowEvent*) override;
   void keyPressEvent(QKeyEvent*) override;
 
  private:
+  void FitSize();
+
   const Settings settings_;
   std::vector<CStateManagerCore*> managers_;
   QWidget* confirmingButton_ = nullptr;

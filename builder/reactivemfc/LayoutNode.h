@@ -23,11 +23,12 @@ class CLayoutNode {
   struct SAxis {
     EMode Mode = Stretch;
     int Value = 100;
-    int Content = 0;  // what an item wants to have, for `Fit`
+    int Content = 0;  // what an item wants to have for `Fit`, and what it can do with for `Stretch`
     int MarginBefore = 0, MarginAfter = 0;
 
     int MinSize = 0, Weight = 0;                // with margins; filled in by `Measure`
     int ContentMinSize = 0, ContentWeight = 0;  // of all visible children together
+    int Least = 0, ContentLeast = 0;            // below this, something stretchable becomes useless
   };
 
   explicit CLayoutNode(EKind kind, CLayoutNode* parent = nullptr);

@@ -91,6 +91,9 @@ class CLayouter : public QLayout {
   mutable bool isMeasured_ = false;
 };
 
+/// Dialog units follow the font: quarters of a letter's width, eighths of its height.
+QSize MapDialogUnits(const QSize& size, const QWidget& window);
+
 /// Makes the window exactly as large as its layout needs it.
 void FitWindowToLayout(QWidget& window);
 

@@ -2,9 +2,11 @@
 
 #include <QTreeView>
 #include <QVariant>
+#include <set>
 
 #include "builder/reactivemfc/Binding.h"
 
+class QItemSelection;
 class QMenu;
 
 namespace ReactiveMFC {
@@ -68,7 +70,7 @@ class CListCtrl : public TStateControl<QTreeView> {
 
   void SetContent(SListContent content);
   void SetSelection(const std::set<QString>& keys);
-  std::set<QString> GetSelection() const;
+  std::set<QString> GetSelection() const;  // of the rows that are there
   /// The key of the first selected row, or an empty text.
   QString GetSelectedKey() const;
   const SListRow* FindRow(const QString& key) const;
@@ -93,8 +95,11 @@ class CListCtrl : public TStateControl<QTreeView> {
   /// Which rows are selected follows a state too: a function of its root gives their keys. Changes cost no new content.
   template <class TRoot, class TKeys>
   CListCtrl& BindSelection(CStateManager<TRoot>& manager, TKeys keys) {
-    Keep(Value, manager.Subscribe([keys](const TRoot& root) { return HashValue(std::set<QString>(keys(root))); },
-                                  [this, keys](const TRoot& root) { SetSelection(keys(root)); }));
+    showSelection_ = [this, &manager, keys] {
+      Keep(Value, manager.Subscribe([keys](const TRoot& root) { return HashValue(std::set<QString>(keys(root))); },
+                                    [this, keys](const TRoot& root) { SetSelection(keys(root)); }));
+    };
+    showSelection_();
     return *this;
   }
 
@@ -123,23 +128,33 @@ class CListCtrl : public TStateControl<QTreeView> {
   void keyPressEvent(QKeyEvent*) override;
   void mouseDoubleClickEvent(QMouseEvent*) override;
   void contextMenuEvent(QContextMenuEvent*) override;
-  void drawRow(QPainter*, const QStyleOptionViewItem&, const QModelIndex&) const override;
-  QSize sizeHint() const override;
+  void drawBranches(QPainter*, const QRect&, const QModelIndex&) const override;
+  QSize viewportSizeHint() const override { return {160, 96}; }
 
  private:
-  friend class CListChoiceDelegate;
+  friend class CItemListCtrl;
+
   void Report(std::function<void()> call);
   void RunReports();
+  void ReportSelection(const QItemSelection& rows, bool isSelected);
   void FitColumns();
-  void ShowMenu(const QModelIndex& index, const QPoint& place);
+  void ShowWidths();
+  void ShowRowState();
+  QModelIndex FindIndex(const QString& key) const;
+  bool IsCollapsible(const QModelIndex& group) const;
 
   const Settings settings_;
   CListModel* const model_;
-  QString emptyText_;
+  std::set<QString> selection_;  // also of rows that are not there now
+  std::set<QString> collapsed_;  // groups, by name
   bool isFilling_ = false;
+  std::vector<int> widths_;    // as the content needs them
   bool hasOwnWidths_ = false;  // the operator's
-  std::vector<std::function<void()>> reports_;
+  int editedColumn_ = -1;
 
+  std::vector<std::function<void()>> reports_;
+  std::function<void()> showSelection_;  // as the state has it, in the next update cycle
+  std::function<void()> onChange_;       // of rows or selection, whoever did it
   RowCallback onSelected_, onChecked_;
   std::function<void(const QString&)> onActivated_;
   std::function<void(const QString&, int, const QString&)> onEdited_;
@@ -159,7 +174,11 @@ class CItemListCtrl : public QWidget {
 
   CListCtrl& List() { return list_; }
 
+ protected:
+  void keyPressEvent(QKeyEvent*) override;
+
  private:
+  void Call(const std::function<void(const QString&)>& command);
   void UpdateButtons();
 
   const Commands commands_;

@@ -34,14 +34,17 @@ class KvMessageBoxDialog : public QDialog {
     QString Caption, Text;
     QString Icon;  // see Icons.h
     std::vector<EAnswer> Buttons = {EAnswer::Ok};
-    size_t DefaultButton = 0;
+    size_t DefaultButton = 0;  // too large: the first has the focus, and none is the default
     bool DetectLinks = false, IsRTF = false;
   };
   KvMessageBoxDialog(QWidget* parent, const Settings& settings);
-};
+  static Settings ReadType(unsigned type);
 
-/// The part of RTF that messages use: paragraphs, tabs, bold, italic, underlined, sizes, colours, any character.
-/// Everything else is left out.
-QString ConvertRTFToHtml(const QString& rtf);
+  int DoModal();
+  void reject() override { done(Cancel); }
+
+ protected:
+  void showEvent(QShowEvent*) override;
+};
 
 }  // namespace ReactiveMFC

@@ -4,12 +4,13 @@
 
 #include "builder/reactivemfc/Dialog.h"
 
-class QAbstractButton;
+class QListWidget;
 class QStackedWidget;
+class QTabBar;
 
 namespace ReactiveMFC {
 
-class CPageBar;
+class CLayouter;
 
 /// A page of a sheet. Its constructor fills it; see `CForm`.
 class CPropertyPage : public QWidget {
@@ -59,7 +60,6 @@ class CPropertySheet : public CDialog {
 
   bool CanConfirm() override;
   int GetHelpId() const override;
-  void UpdateControls() override;
   void showEvent(QShowEvent*) override;
 
  private:
@@ -68,14 +68,17 @@ class CPropertySheet : public CDialog {
     int helpId;
     CPropertyPage* window = nullptr;
   };
+  void AddButtons(CLayouter& layout);
   CPropertyPage* GetPage() const;
   void ShowPage(int index);
+  void ShowActive();
 
   const Settings settings_;
   std::vector<SPage> pages_;
   int active_ = -1;
-  CPageBar* bar_;
-  QStackedWidget* stack_;
+  QTabBar* tabs_ = nullptr;  // one of these two
+  QListWidget* icons_ = nullptr;
+  QStackedWidget* const stack_;
 };
 
 /// A sheet that edits a copy of a state. Nothing of it reaches the original before the caller takes the copy:

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <QColor>
+#include <QEvent>
+#include <QPalette>
 #include <QPointer>
 #include <QWidget>
 #include <array>
@@ -40,13 +42,15 @@ class CStateControl {
   void SetEdited();  // by the operator
   /// The role that the control fills its background with.
   virtual QPalette::ColorRole GetBackgroundRole() const { return QPalette::Base; }
+  /// The colours while there is nothing to be said about the value.
+  void SetPlainPalette(const QPalette& palette);
+  void ShowValidation();
 
   int eventDepth_ = 0;
 
  private:
-  void ShowValidation();
-
   CStateValidation validation_;
+  QPalette plainPalette_;
   std::function<void()> onEdit_;
   bool isEdited_ = false;
   std::array<CSubscription, SubscriptionCount> subscriptions_;
@@ -62,6 +66,7 @@ class TStateControl : public TWidget, public CStateControl {
  protected:
   bool event(QEvent* event) override {
     const QPointer<QObject> self(this);
+    if (event->type() == QEvent::ApplicationPaletteChange) ShowValidation();
     ++eventDepth_;
     const bool isHandled = TWidget::event(event);
     if (self && --eventDepth_ == 0) ReportEdit();

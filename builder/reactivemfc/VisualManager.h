@@ -12,8 +12,6 @@ class CVisualManager : public QProxyStyle {
 
   void drawControl(ControlElement, const QStyleOption*, QPainter*, const QWidget*) const override;
   void drawPrimitive(PrimitiveElement, const QStyleOption*, QPainter*, const QWidget*) const override;
-  int pixelMetric(PixelMetric, const QStyleOption*, const QWidget*) const override;
-  int styleHint(StyleHint, const QStyleOption*, const QWidget*, QStyleHintReturn*) const override;
 };
 
 }  // namespace ReactiveMFC

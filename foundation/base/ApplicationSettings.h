@@ -15,6 +15,7 @@ struct SProductInformation {
   QVersionNumber version;
   uint32_t number = 0;
   EReleaseStage stage = EReleaseStage::Release;
+  QString preRelease;  // its build number follows the last "_"; empty for a release
 };
 
 /// What the support code asks about the running program, from any thread.

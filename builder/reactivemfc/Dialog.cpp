@@ -1,0 +1,122 @@
+#include "builder/reactivemfc/Dialog.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QToolTip>
+
+#include "builder/reactivemfc/Icons.h"
+#include "builder/reactivemfc/IdleLoop.h"
+#include "builder/reactivemfc/Layouter.h"
+#include "builder/reactivemfc/StateControl.h"
+#include "foundation/base/Help.h"
+
+namespace ReactiveMFC {
+
+namespace {
+std::function<void(unsigned)>& HelpHook() {
+  static std::function<void(unsigned)> hook;
+  return hook;
+}
+}  // namespace
+
+void SetHelp(std::function<void(unsigned)> showHelp) { HelpHook() = std::move(showHelp); }
+
+bool ShowError(QWidget& window) {
+  CStateControl* const control = FindInvalidControl(window);
+  if (!control) return false;
+  QWidget& field = control->GetWindow();
+  field.setFocus();
+  QToolTip::showText(field.mapToGlobal(QPoint(0, field.height())), control->GetValidation().Message, &field);
+  return true;
+}
+
+CDialog::CDialog(const Settings& settings) : settings_(settings) {
+  setWindowTitle(settings.Caption);
+  setWindowIcon(GetIcon(settings.Icon));
+  Qt::WindowFlags flags = Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint;
+  if (settings.HasSystemMenu) flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
+  if (settings.ResizeMode == EResize::Both) flags |= Qt::WindowMaximizeButtonHint;
+  if (settings.IsAppWindow) flags |= Qt::WindowMinimizeButtonHint;
+  setWindowFlags(flags);
+  setSizeGripEnabled(settings.ResizeMode != EResize::None);
+}
+
+bool CDialog::DoModal(QWidget* parent) {
+  EnsureIdleLoop();
+  if (!parent) parent = QApplication::activeWindow();
+  if (parent) setParent(parent->window(), windowFlags());  // stands above it
+  const bool isConfirmed = exec() == Accepted;
+  setParent(nullptr, windowFlags());  // it belongs to the caller
+  return isConfirmed;
+}
+
+bool CDialog::IsValid() const { return FindInvalidControl(*this) == nullptr; }
+
+bool CDialog::UpdateNow() {
+  bool isWaiting = false;
+  for (CStateManagerCore* const manager : managers_) isWaiting |= manager->Update();
+  UpdateControls();
+  return isWaiting;
+}
+
+void CDialog::UpdateControls() {
+  if (confirmingButton_) confirmingButton_->setEnabled(IsValid());
+}
+
+bool CDialog::CanConfirm() {
+  ReportEdits(*this);
+  UpdateNow();
+  return !ShowError(*this) && IsValid();
+}
+
+void CDialog::accept() {
+  RunGuarded([this] {
+    if (CanConfirm()) QDialog::accept();
+  });
+}
+
+void CDialog::ShowHelp() const {
+  if (HelpHook()) HelpHook()(GetHelpTopic(static_cast<uint32_t>(GetHelpId())));
+}
+
+void CDialog::keyPressEvent(QKeyEvent* event) {
+  if (event->key() == Qt::Key_F1) return RunGuarded([this] { ShowHelp(); });
+  if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
+    // The default button may still be disabled for a fault that has just been mended.
+    RunGuarded([this] {
+      ReportEdits(*this);
+      UpdateNow();
+    });
+  }
+  if (event->key() == Qt::Key_Escape && !settings_.HasSystemMenu) return;
+  QDialog::keyPressEvent(event);
+}
+
+/// As large as its settings ask for and its content needs; from then on the operator may size it where he is allowed
+/// to.
+void CDialog::FitSize() {
+  const QSize wanted = MapDialogUnits(settings_.Size, *this);
+  const QSize least = layout() ? layout()->totalMinimumSize().expandedTo(wanted) : wanted;
+  const bool isWide = settings_.ResizeMode == EResize::Width || settings_.ResizeMode == EResize::Both;
+  const bool isHigh = settings_.ResizeMode == EResize::Height || settings_.ResizeMode == EResize::Both;
+  const bool isFirst = !std::exchange(isPlaced_, true);
+  setMinimumSize(least);
+  setMaximumSize(isWide ? QWIDGETSIZE_MAX : least.width(), isHigh ? QWIDGETSIZE_MAX : least.height());
+  if (isFirst) resize(least);
+}
+
+bool CDialog::event(QEvent* event) {
+  const bool isHandled = QDialog::event(event);
+  if (event->type() == QEvent::LayoutRequest && isPlaced_) FitSize();
+  return isHandled;
+}
+
+void CDialog::showEvent(QShowEvent* event) {
+  if (!isPlaced_) {
+    RunGuarded([this] { UpdateNow(); });  // controls have their values before the operator sees them
+    FitSize();
+  }
+  QDialog::showEvent(event);
+}
+
+}  // namespace ReactiveMFC

@@ -1,0 +1,107 @@
+#include "builder/reactivemfc/FileDialogs.h"
+
+#include <QFileDialog>
+#include <QRegularExpression>
+#include <algorithm>
+
+#include "builder/reactivemfc/Dialog.h"
+#include "builder/reactivemfc/Form.h"
+#include "builder/reactivemfc/IdleLoop.h"
+#include "builder/reactivemfc/MessageBoxDialog.h"
+
+namespace ReactiveMFC {
+
+namespace {
+
+/// Qt takes the patterns from the brackets at the end.
+QString ToNameFilter(const CBrowseCtrl::SFilter& filter) {
+  static const QRegularExpression brackets("\\s*\\([^()]*\\)$");
+  QString patterns = filter.Pattern;
+  patterns.replace("*.*", "*").replace(';', ' ');
+  return QString(filter.Description).remove(brackets) + " (" + patterns + ")";
+}
+
+bool Confirm(QWidget* owner, const QString& path, unsigned options) {
+  const QFileInfo file(path);
+  if (options & PromptCreate && !file.exists()) {
+    const QString question = file.fileName() + " does not exist.\nDo you want to create it?";
+    return KvMessageBoxDialog::Show(owner, {}, question,
+                                    KvMessageBoxDialog::YesNoButtons | KvMessageBoxDialog::QuestionIcon) ==
+           KvMessageBoxDialog::Yes;
+  }
+  if (options & NoReadOnly && file.exists() && !file.isWritable()) {
+    KvMessageBoxDialog::Show(owner, {}, file.fileName() + " is write-protected.\nPlease choose another file.",
+                             KvMessageBoxDialog::WarningIcon);
+    return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+QStringList ShowFileDialog(EFileDialog mode, QWidget* owner, const QString& initialFolder, const QString& fileName,
+                           const std::vector<CBrowseCtrl::SFilter>& filters, const QString& defaultExtension,
+                           unsigned options) {
+  EnsureIdleLoop();
+  QFileDialog dialog(owner);
+  const bool isOpen = mode == EFileDialog::Open;
+  const bool isMultiSelect = isOpen && options & AllowMultiSelect;
+  dialog.setAcceptMode(isOpen ? QFileDialog::AcceptOpen : QFileDialog::AcceptSave);
+  dialog.setFileMode(isMultiSelect ? QFileDialog::ExistingFiles
+                     : isOpen      ? QFileDialog::ExistingFile
+                                   : QFileDialog::AnyFile);
+  QStringList nameFilters;
+  for (const auto& filter : filters) nameFilters << ToNameFilter(filter);
+  if (!nameFilters.isEmpty()) dialog.setNameFilters(nameFilters);
+  dialog.setDefaultSuffix(QString(defaultExtension).remove('*').remove('.'));
+  if (QFileInfo(initialFolder).isDir()) dialog.setDirectory(initialFolder);
+  if (!fileName.isEmpty()) dialog.selectFile(fileName);
+
+  while (dialog.exec() == QDialog::Accepted) {
+    const QStringList files = dialog.selectedFiles();
+    if (std::ranges::all_of(files, [&](const QString& file) { return Confirm(owner, file, options); })) return files;
+  }
+  return {};
+}
+
+bool ShowFolderDialog(QWidget* owner, const QString& initialFolder, QString& path) {
+  EnsureIdleLoop();
+  path.clear();
+  QFileDialog dialog(owner);
+  dialog.setFileMode(QFileDialog::Directory);
+  dialog.setOption(QFileDialog::ShowDirsOnly);
+  if (QFileInfo(initialFolder).isDir()) dialog.setDirectory(initialFolder);
+  if (dialog.exec() == QDialog::Accepted) path = dialog.selectedFiles().value(0);
+  return !path.isEmpty();
+}
+
+bool ShowStringDialog(QWidget* parent, const QString& title, QString& text, bool isMultiLine, bool hasCancel) {
+  CDialog dialog({.Caption = title, .Size = {isMultiLine ? 240 : 160, 0}, .ResizeMode = EResize::Both});
+  CFormLayout form(&dialog);
+  CEditCtrl* line = nullptr;
+  CMultiLineEditCtrl* lines = nullptr;
+  if (isMultiLine) {
+    lines = new CMultiLineEditCtrl;
+    lines->SetValue(text);
+    lines->selectAll();
+    lines->setAccessibleName(title);
+    form.Add(lines);
+  } else {
+    line = new CEditCtrl;
+    line->SetValue(text);
+    line->selectAll();
+    line->setAccessibleName(title);
+    form.Add(line);
+  }
+  auto* const ok = new CButtonCtrl("&OK", [&] { dialog.accept(); });
+  ok->setDefault(true);
+  dialog.SetConfirmingButton(ok);
+  std::vector<QWidget*> buttons = {ok};
+  if (hasCancel) buttons.push_back(new CButtonCtrl("&Cancel", [&] { dialog.reject(); }));
+  form.AddButtons(buttons);
+
+  if (!dialog.DoModal(parent)) return false;
+  return line ? line->GetValue(text) : lines->GetValue(text);
+}
+
+}  // namespace ReactiveMFC

@@ -1,0 +1,88 @@
+#include "builder/reactivemfc/Form.h"
+
+#include "builder/reactivemfc/DockablePane.h"
+
+namespace ReactiveMFC {
+
+namespace {
+
+CLayouter& MakeLayouter(QWidget* host) {
+  QWidget* const inside = GetInside(host);
+  if (auto* const present = dynamic_cast<CLayouter*>(inside->layout())) return *present;
+  auto* const layouter = new CLayouter(inside);
+  layouter->SetMargins(LayoutPageMargins);
+  return *layouter;
+}
+
+/// Screen readers read the caption; QLabel does not tell it about all kinds of controls.
+void Name(QWidget* control, QString caption) {
+  if (!control->accessibleName().isEmpty()) return;
+  if (caption.endsWith(':')) caption.chop(1);
+  control->setAccessibleName(caption);
+}
+
+}  // namespace
+
+CFormLayout::CFormLayout(QWidget* host, ECaptions captions) : layouter_(MakeLayouter(host)), captions_(captions) {}
+
+void CFormLayout::Section(const QString& heading) {
+  if (isInSection_) layouter_.End();
+  isInSection_ = true;
+  layouter_.BeginVertical().SetMargins(LayoutSectionSpacing);
+  if (!heading.isEmpty()) layouter_.Add(new CStaticCtrl(heading, {.IsHeading = true}));
+}
+
+void CFormLayout::BeginRow() {
+  layouter_.BeginHorizontal().SetMargins(LayoutCaptionMargins);
+  isInRow_ = isFirstInRow_ = true;
+}
+
+void CFormLayout::EndRow() {
+  layouter_.End();
+  isInRow_ = false;
+}
+
+void CFormLayout::BeginIndent() { layouter_.BeginVertical().SetMargins(LayoutIndentMargins); }
+void CFormLayout::EndIndent() { layouter_.End(); }
+
+/// Opens the group that holds a control and its caption.
+CLayouter& CFormLayout::BeginField() {
+  captions_ == Above ? layouter_.BeginVertical() : layouter_.BeginHorizontal();
+  layouter_.SetAlignment(isInRow_ && captions_ == Above ? 6 : 3);  // a button stands beside the field, not its caption
+  if (!isInRow_) return layouter_.SetMargins(LayoutCaptionMargins);
+  if (!std::exchange(isFirstInRow_, false)) layouter_.SetMargins(LayoutHorizontalGap);
+  return layouter_;
+}
+
+CLayouter& CFormLayout::Add(QWidget* control) {
+  BeginField();
+  layouter_.Add(control).SetAlignment(3);
+  return layouter_.End();
+}
+
+CLayouter& CFormLayout::Add(const QString& caption, QWidget* control) {
+  Name(control, caption);
+  auto* const label = new CStaticCtrl(caption, {.AutoWidth = captions_ == Beside});
+  label->setBuddy(control);
+  BeginField();
+  layouter_.Add(label).SetMargins(LayoutFieldMargins);
+  if (captions_ == Beside) {
+    captionsBeside_.push_back(label);
+    int width = 0;
+    for (const QWidget* const other : captionsBeside_) width = std::max(width, other->sizeHint().width());
+    for (QWidget* const other : captionsBeside_) other->setMinimumWidth(width);
+  }
+  layouter_.Add(control).SetAlignment(3);
+  return layouter_.End();
+}
+
+void CFormLayout::AddButtons(const std::vector<QWidget*>& buttons) {
+  layouter_.BeginHorizontal().SetMargins(LayoutVerticalGap).SetAlignment(5);
+  for (QWidget* const button : buttons) {
+    layouter_.Add(button);
+    if (button != buttons.front()) layouter_.SetMargins(LayoutHorizontalGap);
+  }
+  layouter_.End();
+}
+
+}  // namespace ReactiveMFC

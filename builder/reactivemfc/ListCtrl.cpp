@@ -1,0 +1,386 @@
+#include "builder/reactivemfc/ListCtrl.h"
+
+#include <QApplication>
+#include <QContextMenuEvent>
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QMenu>
+#include <QPainter>
+#include <QScrollBar>
+#include <QStyledItemDelegate>
+
+#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/Layouter.h"
+#include "builder/reactivemfc/ListModel.h"
+
+namespace ReactiveMFC {
+
+namespace {
+
+/// The list of choices over a cell. It drops down at once and goes when it closes.
+class CChoiceBox : public CComboBoxCtrl {
+ public:
+  std::function<void()> OnClose;
+
+  void hidePopup() override {
+    CComboBoxCtrl::hidePopup();
+    QMetaObject::invokeMethod(
+        this, [this] { OnClose(); }, Qt::QueuedConnection);  // the choice comes after this
+  }
+};
+
+class CChoiceDelegate : public QStyledItemDelegate {
+ public:
+  using QStyledItemDelegate::QStyledItemDelegate;
+
+  QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&, const QModelIndex& index) const override {
+    const auto& model = static_cast<const CListModel&>(*index.model());
+    const SListCell& cell = model.GetRow(index)->Cells[static_cast<size_t>(index.column())];
+    auto* const box = new CChoiceBox;
+    box->setParent(parent);
+    box->SetItems(cell.Choices);
+    box->SetValue(cell.Text);
+    auto* const self = const_cast<CChoiceDelegate*>(this);
+    box->OnClose = [self, box] { Q_EMIT self->closeEditor(box); };
+    connect(box, &QComboBox::activated, box, [box] { box->setProperty("isChosen", true); });
+    QMetaObject::invokeMethod(
+        box, [box] { box->showPopup(); }, Qt::QueuedConnection);  // when it has its place
+    return box;
+  }
+  void setEditorData(QWidget*, const QModelIndex&) const override {}
+  void setModelData(QWidget* editor, QAbstractItemModel* model, const QModelIndex& index) const override {
+    if (!editor->property("isChosen").toBool()) return;
+    editor->setProperty("isChosen", false);
+    model->setData(index, static_cast<QComboBox*>(editor)->currentText(), Qt::EditRole);
+  }
+};
+
+}  // namespace
+
+CListCtrl::CListCtrl(const Settings& settings) : settings_(settings), model_(new CListModel(settings)) {
+  model_->setParent(this);
+  setModel(model_);
+  setItemDelegate(new CChoiceDelegate(this));
+  setUniformRowHeights(true);
+  setAllColumnsShowFocus(true);
+  setSelectionMode(settings.MultiSelect ? ExtendedSelection : SingleSelection);
+  setEditTriggers(NoEditTriggers);  // see `mouseDoubleClickEvent`
+  setVerticalScrollMode(ScrollPerPixel);
+  setHorizontalScrollMode(ScrollPerPixel);
+  setIndentation(fontMetrics().height());
+  setRootIsDecorated(false);
+
+  header()->setStretchLastSection(false);
+  setHeaderHidden(!settings.ShowHeader);
+  header()->setSortIndicator(0, settings.SortDescending ? Qt::DescendingOrder : Qt::AscendingOrder);
+  setSortingEnabled(settings.SortableHeader);
+  header()->setSectionsClickable(settings.SortableHeader);
+
+  connect(header(), &QHeaderView::sectionResized, this, [this] {
+    if (QApplication::mouseButtons() & Qt::LeftButton) hasOwnWidths_ = true;
+  });
+  connect(this, &QTreeView::collapsed, this, [this](const QModelIndex& group) {
+    if (!IsCollapsible(group)) return expand(group);
+    if (!isFilling_) collapsed_.insert(group.data().toString());
+  });
+  connect(this, &QTreeView::expanded, this, [this](const QModelIndex& group) {
+    if (!isFilling_) collapsed_.erase(group.data().toString());
+  });
+  connect(selectionModel(), &QItemSelectionModel::selectionChanged, this,
+          [this](const QItemSelection& selected, const QItemSelection& deselected) {
+            if (isFilling_) return;
+            ReportSelection(deselected, false);
+            ReportSelection(selected, true);
+            if (onChange_) onChange_();
+          });
+  model_->OnChecked = [this](const SListRow& row) {
+    Report([callback = onChecked_, key = row.Key, isChecked = row.IsChecked] {
+      if (callback) callback(key, isChecked);
+    });
+  };
+  model_->OnChosen = [this](const SListRow& row, int column, const QString& text) {
+    Report([callback = onEdited_, key = row.Key, column, text] {
+      if (callback) callback(key, column, text);
+    });
+  };
+  OnEdit([this] { RunReports(); });
+}
+
+CListCtrl::~CListCtrl() = default;
+
+// What the operator does
+
+void CListCtrl::Report(std::function<void()> call) {
+  reports_.push_back(std::move(call));
+  SetEdited();
+}
+
+void CListCtrl::RunReports() {
+  const QPointer<CListCtrl> self(this);
+  for (const auto& report : std::exchange(reports_, {})) {
+    report();
+    if (!self) return;
+  }
+}
+
+void CListCtrl::ReportSelection(const QItemSelection& rows, bool isSelected) {
+  bool hasRows = false;
+  for (const QModelIndex& index : rows.indexes()) {
+    const SListRow* const row = index.column() == 0 ? model_->GetRow(index) : nullptr;
+    if (!row) continue;
+    hasRows = true;
+    isSelected ? (void)selection_.insert(row->Key) : (void)selection_.erase(row->Key);
+    Report([callback = onSelected_, key = row->Key, isSelected] {
+      if (callback) callback(key, isSelected);
+    });
+  }
+  // The state may see it otherwise and be unchanged, so the list asks it in any case.
+  if (hasRows && showSelection_) Report(showSelection_);
+}
+
+bool CListCtrl::viewportEvent(QEvent* event) {
+  const QPointer<QObject> self(this);
+  ++eventDepth_;
+  const bool isHandled = QTreeView::viewportEvent(event);
+  if (self && --eventDepth_ == 0) ReportEdit();
+  return isHandled;
+}
+
+void CListCtrl::mouseDoubleClickEvent(QMouseEvent* event) {
+  QTreeView::mouseDoubleClickEvent(event);
+  const QModelIndex index = indexAt(event->position().toPoint());
+  const SListRow* const row = model_->GetRow(index);
+  if (!row || row->IsLast || event->button() != Qt::LeftButton) return;
+  if (index.flags() & Qt::ItemIsEditable) return edit(index);
+  Report([callback = onActivated_, key = row->Key] {
+    if (callback) callback(key);
+  });
+}
+
+void CListCtrl::keyPressEvent(QKeyEvent* event) {
+  const SListRow* const row = model_->GetRow(currentIndex());
+  const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+  if (row && isEnter && onActivated_ && !row->IsLast) {
+    return Report([callback = onActivated_, key = row->Key] { callback(key); });
+  }
+  if (isEnter && row) return event->ignore();  // for the default button
+  if (row && event->key() == Qt::Key_F2) {     // goes through the cells with choices
+    for (int step = 1; step <= model_->columnCount(); ++step) {
+      const int column = (editedColumn_ + step) % model_->columnCount();
+      if (currentIndex().siblingAtColumn(column).flags() & Qt::ItemIsEditable) return BeginComboEdit(row->Key, column);
+    }
+  }
+  QTreeView::keyPressEvent(event);
+}
+
+void CListCtrl::BeginComboEdit(const QString& key, int column) {
+  const QModelIndex index = FindIndex(key).siblingAtColumn(column);
+  if (!(index.flags() & Qt::ItemIsEditable)) return;
+  editedColumn_ = column;
+  scrollTo(index);
+  edit(index);
+}
+
+void CListCtrl::contextMenuEvent(QContextMenuEvent* event) {
+  if (!onContextMenu_) return;
+  const bool isMouse = event->reason() == QContextMenuEvent::Mouse;
+  const QModelIndex index = isMouse ? indexAt(event->pos()) : currentIndex();
+  const SListRow* const row = model_->GetRow(index);
+  if (row && row->IsLast) return;
+  const QPoint place = isMouse ? event->globalPos() : viewport()->mapToGlobal(visualRect(index).bottomLeft());
+  if (QMenu* const menu = onContextMenu_(row ? row->Key : QString())) menu->popup(place);
+}
+
+void CListCtrl::FocusFirstOrLastItem(bool isFirst) {
+  if (model_->GetContent().Rows.empty()) return;
+  if (GetSelection().empty()) {
+    QModelIndex found;
+    model_->ForEachRow([&](const QModelIndex& index, const SListRow& row) {
+      if (!row.IsLast && !isIndexHidden(index) && (!isFirst || !found.isValid())) found = index;
+    });
+    setCurrentIndex(found);
+  }
+  setFocus();
+}
+
+// Content
+
+void CListCtrl::SetContent(SListContent content) {
+  const int x = horizontalScrollBar()->value(), y = verticalScrollBar()->value();
+  const SListRow* const currentRow = model_->GetRow(currentIndex());
+  const QString current = currentRow ? currentRow->Key : QString();
+  isFilling_ = true;
+  model_->SetContent(std::move(content));
+
+  const auto& groups = model_->GetContent().Groups;
+  setRootIsDecorated(!groups.empty());
+  expandAll();
+  for (size_t i = 0; i < groups.size(); ++i) {
+    setFirstColumnSpanned(static_cast<int>(i), {}, true);
+    if (collapsed_.contains(groups[i].Name) && groups[i].IsCollapsible) {
+      collapse(model_->GetGroupIndex(static_cast<int>(i)));
+    }
+  }
+  if (const QModelIndex index = FindIndex(current); index.isValid()) {
+    selectionModel()->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
+  }
+  ShowRowState();
+  FitColumns();
+  doItemsLayout();
+  horizontalScrollBar()->setValue(x);
+  verticalScrollBar()->setValue(y);
+  isFilling_ = false;
+  if (onChange_) onChange_();
+}
+
+void CListCtrl::SetSelection(const std::set<QString>& keys) {
+  selection_ = keys;
+  isFilling_ = true;
+  ShowRowState();
+  isFilling_ = false;
+  if (onChange_) onChange_();
+}
+
+/// Selects exactly the rows of `selection_`.
+void CListCtrl::ShowRowState() {
+  QItemSelection selection;
+  QModelIndex first, last;
+  const auto take = [&] {
+    if (first.isValid()) selection.append(QItemSelectionRange(first, last.siblingAtColumn(model_->columnCount() - 1)));
+    first = {};
+  };
+  model_->ForEachRow([&](const QModelIndex& index, const SListRow& row) {
+    if (!selection_.contains(row.Key) || row.IsLast) return take();
+    if (first.isValid() && first.internalId() != index.internalId()) take();
+    if (!first.isValid()) first = index;
+    last = index;
+  });
+  take();
+  selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
+}
+
+std::set<QString> CListCtrl::GetSelection() const {
+  std::set<QString> keys;
+  for (const SListRow& row : model_->GetContent().Rows) {
+    if (selection_.contains(row.Key)) keys.insert(row.Key);
+  }
+  return keys;
+}
+
+QString CListCtrl::GetSelectedKey() const {
+  QString key;
+  model_->ForEachRow([&](const QModelIndex&, const SListRow& row) {
+    if (key.isEmpty() && selection_.contains(row.Key)) key = row.Key;
+  });
+  return key;
+}
+
+const SListRow* CListCtrl::FindRow(const QString& key) const { return model_->GetRow(FindIndex(key)); }
+
+QModelIndex CListCtrl::FindIndex(const QString& key) const {
+  QModelIndex found;
+  model_->ForEachRow([&](const QModelIndex& index, const SListRow& row) {
+    if (row.Key == key) found = index;
+  });
+  return found;
+}
+
+bool CListCtrl::IsCollapsible(const QModelIndex& group) const {
+  const auto& groups = model_->GetContent().Groups;
+  const auto place = static_cast<size_t>(group.row());
+  return model_->IsGroup(group) && place < groups.size() && groups[place].IsCollapsible;
+}
+
+// Look
+
+/// Widths only grow: while the operator filters a list, its columns stay where they are.
+void CListCtrl::FitColumns() {
+  const QFontMetrics font = fontMetrics();
+  const int margin = 2 * (style()->pixelMetric(QStyle::PM_FocusFrameHMargin, nullptr, this) + 4);
+  const int icon = style()->pixelMetric(QStyle::PM_SmallIconSize) + 4;
+  widths_.resize(static_cast<size_t>(model_->columnCount()));
+  for (size_t column = 0; column < widths_.size(); ++column) {
+    int& width = widths_[column];
+    width = std::max(width, header()->sectionSizeHint(static_cast<int>(column)));
+    const int indent = column == 0 && rootIsDecorated() ? 2 * indentation() : 0;
+    qsizetype longest = 0;
+    for (const SListRow& row : model_->GetContent().Rows) {
+      if (column >= row.Cells.size()) continue;
+      const SListCell& cell = row.Cells[column];
+      if (cell.Text.size() + 2 < longest) continue;  // measuring is what takes the time
+      longest = std::max(longest, cell.Text.size());
+      width = std::max(width, indent + font.horizontalAdvance(cell.Text) + margin + (cell.Icon.isEmpty() ? 0 : icon));
+    }
+  }
+  ShowWidths();
+}
+
+/// The last column reaches to the border.
+void CListCtrl::ShowWidths() {
+  if (hasOwnWidths_ || widths_.empty()) return;
+  for (size_t column = 0; column < widths_.size(); ++column) {
+    header()->resizeSection(static_cast<int>(column), widths_[column]);
+  }
+  const int last = header()->logicalIndex(header()->count() - 1);
+  header()->resizeSection(last, header()->sectionSize(last) + std::max(0, viewport()->width() - header()->length()));
+}
+
+void CListCtrl::resizeEvent(QResizeEvent* event) {
+  QTreeView::resizeEvent(event);
+  ShowWidths();
+}
+
+void CListCtrl::drawBranches(QPainter* painter, const QRect& rect, const QModelIndex& index) const {
+  if (IsCollapsible(index)) QTreeView::drawBranches(painter, rect, index);
+}
+
+void CListCtrl::paintEvent(QPaintEvent* event) {
+  QTreeView::paintEvent(event);
+  const SListContent& content = model_->GetContent();
+  if (!content.Rows.empty()) return;
+  QPainter painter(viewport());
+  painter.setPen(palette().color(QPalette::PlaceholderText));
+  painter.drawText(viewport()->rect().adjusted(8, 8, -8, -8), Qt::AlignCenter | Qt::TextWordWrap,
+                   content.EmptyText.isEmpty() ? settings_.EmptyText : content.EmptyText);
+}
+
+// CItemListCtrl
+
+CItemListCtrl::CItemListCtrl(const CListCtrl::Settings& settings, Commands commands)
+    : commands_(std::move(commands)), list_(*new CListCtrl(settings)) {
+  setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+  auto* const add = new CButtonCtrl("New...", commands_.New);
+  edit_ = new CButtonCtrl("Edit...", [this] { Call(commands_.Edit); });
+  delete_ = new CButtonCtrl("Delete", [this] { Call(commands_.Delete); });
+
+  CLayouter& layout = *new CLayouter(this);
+  layout.BeginHorizontal().Add(&list_);
+  layout.BeginVertical().SetMargins(LayoutHorizontalGap).SetAlignment(1);
+  layout.Add(add);
+  layout.Add(edit_).SetMargins(LayoutVerticalGap);
+  layout.Add(delete_).SetMargins(LayoutVerticalGap);
+
+  setFocusProxy(&list_);
+  list_.OnItemActivated([this](const QString&) { Call(commands_.Edit); });
+  list_.onChange_ = [this] { UpdateButtons(); };
+  UpdateButtons();
+}
+
+void CItemListCtrl::Call(const std::function<void(const QString&)>& command) {
+  const QString key = list_.GetSelectedKey();
+  const auto copy = command;  // the page may go
+  if (!key.isEmpty() && copy) copy(key);
+}
+
+void CItemListCtrl::keyPressEvent(QKeyEvent* event) {
+  if (event->key() != Qt::Key_Delete || !delete_->isEnabled()) return QWidget::keyPressEvent(event);
+  RunGuarded([this] { Call(commands_.Delete); });
+}
+
+void CItemListCtrl::UpdateButtons() {
+  const QString key = list_.GetSelectedKey();
+  edit_->setEnabled(!key.isEmpty());
+  delete_->setEnabled(!key.isEmpty() && (!commands_.CanDelete || commands_.CanDelete(key)));
+}
+
+}  // namespace ReactiveMFC

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <QAbstractItemModel>
+
+#include "builder/reactivemfc/ListCtrl.h"
+
+namespace ReactiveMFC {
+
+/// The content of a list in the order in which it is shown. With groups, these are the top level and hold the rows.
+class CListModel : public QAbstractItemModel {
+ public:
+  explicit CListModel(const CListCtrl::Settings& settings);
+
+  void SetContent(SListContent content);
+  const SListContent& GetContent() const { return content_; }
+
+  bool IsGroup(const QModelIndex& index) const { return index.isValid() && index.internalId() == c_group; }
+  /// Null for groups.
+  const SListRow* GetRow(const QModelIndex& index) const;
+  QModelIndex GetGroupIndex(int group) const { return createIndex(group, 0, c_group); }
+  /// Calls back with the index of every row, in the order shown.
+  void ForEachRow(const std::function<void(const QModelIndex&, const SListRow&)>& callback) const;
+
+  /// What the operator does in a cell: checks a row, or takes one of the cell's choices. A choice changes nothing here,
+  /// the state does.
+  std::function<void(const SListRow&)> OnChecked;
+  std::function<void(const SListRow&, int column, const QString& text)> OnChosen;
+
+  QModelIndex index(int row, int column, const QModelIndex& parent = {}) const override;
+  QModelIndex parent(const QModelIndex& index) const override;
+  int rowCount(const QModelIndex& parent = {}) const override;
+  int columnCount(const QModelIndex& = {}) const override { return static_cast<int>(columns_.size()); }
+  QVariant data(const QModelIndex& index, int role) const override;
+  bool setData(const QModelIndex& index, const QVariant& value, int role) override;
+  QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
+  Qt::ItemFlags flags(const QModelIndex& index) const override;
+  void sort(int column, Qt::SortOrder order) override;
+
+ private:
+  static constexpr quintptr c_group = ~quintptr(0);  // rows carry the number of their group
+
+  bool HasGroups() const { return !content_.Groups.empty(); }
+  void Sort();
+
+  const QStringList columns_;
+  const bool hasCheckBoxes_;
+  SListContent content_;
+  std::vector<std::vector<size_t>> order_;  // by group, the rows as they are shown
+  int sortColumn_ = 0;
+  Qt::SortOrder sortOrder_ = Qt::AscendingOrder;
+};
+
+}  // namespace ReactiveMFC

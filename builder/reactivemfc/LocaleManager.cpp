@@ -1,0 +1,103 @@
+#include "builder/reactivemfc/LocaleManager.h"
+
+#include <QDateTime>
+#include <QLocale>
+#include <QRegularExpression>
+#include <algorithm>
+#include <limits>
+#include <vector>
+
+#include "foundation/base/Text.h"
+
+namespace ReactiveMFC {
+
+namespace {
+
+bool IsSeparator(QChar character) { return character == ',' || character == ' '; }
+
+QStringView Trim(QStringView item) {
+  while (!item.isEmpty() && IsSeparator(item.front())) item = item.mid(1);
+  while (!item.isEmpty() && IsSeparator(item.back())) item.chop(1);
+  return item;
+}
+
+std::vector<QString> SortItems(const std::set<QString>& set) {
+  std::vector<QString> items(set.begin(), set.end());
+  std::ranges::stable_sort(items,
+                           [](const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) < 0; });
+  return items;
+}
+
+uint32_t ParseChannel(QStringView text) { return uint32_t(std::clamp<int64_t>(ParseLeadingInt(text), 0, 255)); }
+
+}  // namespace
+
+QString CLocaleManager::GetDecimalSign() { return QLocale().decimalPoint(); }
+
+int CLocaleManager::ParseInt(const QString& text) {
+  using Limits = std::numeric_limits<int>;
+  return static_cast<int>(std::clamp<int64_t>(ParseLeadingInt(text), Limits::min(), Limits::max()));
+}
+
+unsigned CLocaleManager::ParseUInt(const QString& text) {
+  return static_cast<unsigned>(std::clamp<int64_t>(ParseLeadingInt(text), 0, std::numeric_limits<unsigned>::max()));
+}
+
+float CLocaleManager::ParseFloat(const QString& text) {
+  static const QRegularExpression number(R"(^\s*[+-]?(\d+\.?\d*|\.\d+)([eE][+-]?\d+)?)");
+  const QString found = number.match(QString(text).replace(GetDecimalSign(), ".")).captured().trimmed();
+  const double value = found.toDouble();  // infinite when too large
+  constexpr double largest = std::numeric_limits<float>::max();
+  return static_cast<float>(std::clamp(value, -largest, largest));
+}
+
+bool CLocaleManager::ParseBool(const QString& text) {
+  return QStringList{"true", "yes", "t", "y", "1"}.contains(text, Qt::CaseInsensitive);
+}
+
+QString CLocaleManager::FormatDate(const QDateTime& time, bool isLong) {
+  return QLocale().toString(time.toLocalTime().date(), isLong ? QLocale::LongFormat : QLocale::ShortFormat);
+}
+
+KvColorRGBA CLocaleManager::ParseColor(const QString& text) {
+  static const QRegularExpression separators("[, ]+");
+  const QStringList parts = text.split(separators, Qt::SkipEmptyParts);
+  const auto channel = [&](qsizetype i) { return ParseChannel(parts.value(i)); };
+  return {0xFF000000 | channel(0) << 16 | channel(1) << 8 | channel(2)};
+}
+
+QString CLocaleManager::FormatColor(KvColorRGBA color) {
+  return Format("%d, %d, %d", color.GetRed(), color.GetGreen(), color.GetBlue());
+}
+
+std::set<QString> CLocaleManager::ParseStringSet(const QString& text) {
+  std::set<QString> set;
+  for (const QStringView part : QStringView(text).split(u',')) {
+    if (const QStringView item = Trim(part); !item.isEmpty()) set.insert(item.toString());
+  }
+  return set;
+}
+
+QString CLocaleManager::JoinStringSet(const std::set<QString>& set) {
+  QStringList items;
+  for (const QString& item : SortItems(set)) items << Trim(item).toString();
+  return items.join(", ");
+}
+
+int CLocaleManager::MapCaretToJoinedList(const QString& text, int caret, const std::set<QString>& set) {
+  const qsizetype begin = caret > 0 ? text.lastIndexOf(u',', caret - 1) + 1 : 0;
+  const qsizetype end = text.indexOf(u',', caret);
+  const QStringView raw = QStringView(text).mid(begin, end < 0 ? -1 : end - begin);
+  const QStringView item = Trim(raw);
+  const qsizetype offset =
+      item.isEmpty() ? 0 : std::clamp<qsizetype>(caret - begin - (item.data() - raw.data()), 0, item.size());
+
+  qsizetype place = 0;
+  for (const QString& other : SortItems(set)) {
+    if (other == item) return static_cast<int>(place + offset);
+    place += other.size() + 2;
+  }
+  return static_cast<int>(JoinStringSet(set).size());
+}
+
+}  // namespace ReactiveMFC

@@ -1,0 +1,138 @@
+#include "builder/reactivemfc/MessageBoxDialog.h"
+
+#include <QAccessible>
+#include <QLabel>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <algorithm>
+
+#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/Icons.h"
+#include "builder/reactivemfc/IdleLoop.h"
+#include "builder/reactivemfc/Layouter.h"
+#include "builder/reactivemfc/RTF.h"
+
+namespace ReactiveMFC {
+
+namespace {
+
+QString GetCaption(EAnswer answer) {
+  static const QString captions[] = {"&OK", "&Cancel", "&Yes", "&No"};
+  return captions[static_cast<int>(answer)];
+}
+
+/// The narrowest width that needs no more height than the widest.
+int FindWidth(const QLabel& text, int widest) {
+  const int height = text.heightForWidth(widest);
+  int low = 0, high = widest;
+  while (low < high) {
+    const int middle = (low + high) / 2;
+    text.heightForWidth(middle) <= height ? high = middle : low = middle + 1;
+  }
+  return low;
+}
+
+}  // namespace
+
+KvMessageBoxDialog::KvMessageBoxDialog(QWidget* parent, const Settings& settings)
+    : QDialog(parent, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint |
+                          Qt::WindowCloseButtonHint | Qt::WindowStaysOnTopHint) {
+  setWindowTitle(settings.Caption);
+  setAccessibleDescription(settings.Text);
+
+  auto* const text = new QLabel;
+  text->setTextFormat(settings.IsRTF || settings.DetectLinks ? Qt::RichText : Qt::PlainText);
+  text->setText(settings.IsRTF         ? ConvertRTFToHtml(settings.Text)
+                : settings.DetectLinks ? ConvertTextToHtml(settings.Text)
+                                       : settings.Text);
+  text->setWordWrap(true);
+  text->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
+  text->setFocusPolicy(text->text().contains("<a href") ? Qt::StrongFocus : Qt::ClickFocus);
+  connect(text, &QLabel::linkActivated, this, &OpenLink);
+
+  const QSize screen = this->screen()->availableSize();
+  const int width = FindWidth(*text, screen.width() * 4 / 5);
+  const int height = text->heightForWidth(width);
+  text->setFixedSize(width, height);
+  auto* const area = new QScrollArea;  // a text may be higher than the screen
+  area->setFrameShape(QFrame::NoFrame);
+  area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+  area->setWidget(text);
+  area->viewport()->setAutoFillBackground(false);
+  text->setAutoFillBackground(false);
+  const int shownHeight = std::min(height, screen.height() * 3 / 5);
+  const int bar = shownHeight < height ? area->verticalScrollBar()->sizeHint().width() : 0;
+  area->setFocusPolicy(bar > 0 ? Qt::StrongFocus : Qt::NoFocus);
+
+  const QSize letter = fontMetrics().size(0, "W");
+  CLayouter& layout = *new CLayouter(this);
+  layout.SetMargins({letter.width(), letter.height(), letter.width(), letter.height()});
+  layout.BeginHorizontal().SetAlignment(3);
+  layout.Add(new CBitmapCtrl(settings.Icon, {32, 32})).SetAlignment(1);
+  layout.Add(area).SetFixedSize({width + bar, shownHeight}).SetMargins({2 * letter.width(), 0, 0, 0});
+  layout.End();
+
+  std::vector<CButtonCtrl*> buttons;
+  int buttonWidth = 0;
+  layout.BeginHorizontal().SetMargins({0, letter.height(), 0, 0}).SetAlignment(4);
+  for (const EAnswer answer : settings.Buttons) {
+    auto* const button = new CButtonCtrl(GetCaption(answer), [this, answer] { done(static_cast<int>(answer)); });
+    layout.Add(button);
+    if (!buttons.empty()) layout.SetMargins({letter.width() * 4 / 5, 0, 0, 0});
+    buttons.push_back(button);
+    buttonWidth = std::max(buttonWidth, button->sizeHint().width());
+  }
+  layout.End();
+  for (CButtonCtrl* const button : buttons) button->setFixedWidth(buttonWidth);
+  buttons.front()->setFocus();
+  if (settings.DefaultButton < buttons.size()) {
+    buttons[settings.DefaultButton]->setFocus();
+    buttons[settings.DefaultButton]->setDefault(true);
+  }
+  layout.setSizeConstraint(QLayout::SetFixedSize);
+}
+
+int KvMessageBoxDialog::DoModal() {
+  EnsureIdleLoop();
+  return exec();
+}
+
+void KvMessageBoxDialog::showEvent(QShowEvent* event) {
+  QDialog::showEvent(event);
+  QAccessibleEvent alert(this, QAccessible::Alert);  // read out at once
+  QAccessible::updateAccessibility(&alert);
+}
+
+KvMessageBoxDialog::Settings KvMessageBoxDialog::ReadType(unsigned type) {
+  Settings settings;
+  switch (type & 0xF) {
+    case OkCancelButtons:
+      settings.Buttons = {EAnswer::Ok, EAnswer::Cancel};
+      break;
+    case YesNoCancelButtons:
+      settings.Buttons = {EAnswer::Yes, EAnswer::No, EAnswer::Cancel};
+      break;
+    case YesNoButtons:
+      settings.Buttons = {EAnswer::Yes, EAnswer::No};
+      break;
+  }
+  const unsigned icon = type & 0xF0;
+  settings.Icon = icon == ErrorIcon                  ? "Error"
+                  : icon == QuestionIcon             ? "Question"
+                  : icon == WarningIcon || icon == 0 ? "Warning"
+                                                     : "Information";
+  settings.DefaultButton = (type >> 8) & 3;
+  settings.DetectLinks = type & DetectLinks;
+  settings.IsRTF = type & IsRTF;
+  return settings;
+}
+
+int KvMessageBoxDialog::Show(QWidget* parent, const QString& caption, const QString& text, unsigned type) {
+  Settings settings = ReadType(type);
+  settings.Caption = caption;
+  settings.Text = text;
+  return KvMessageBoxDialog(parent, settings).DoModal();
+}
+
+}  // namespace ReactiveMFC

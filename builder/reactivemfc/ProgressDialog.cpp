@@ -1,0 +1,188 @@
+#include "builder/reactivemfc/ProgressDialog.h"
+
+#include <QApplication>
+#include <QProgressBar>
+#include <QThread>
+#include <QTimer>
+#include <algorithm>
+#include <atomic>
+#include <mutex>
+#include <thread>
+
+#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/IdleLoop.h"
+#include "builder/reactivemfc/Layouter.h"
+#include "builder/reactivemfc/MessageBoxDialog.h"
+
+namespace ReactiveMFC {
+
+CProgressDialog::CProgressDialog(QWidget* parent, const QString& title, std::function<void()> onCancel)
+    : CDialog({.Caption = title, .Size = {256, 0}, .HasSystemMenu = false}), onCancel_(std::move(onCancel)) {
+  if (parent) setParent(parent->window(), windowFlags());
+  if (onCancel_) cancel_ = new CButtonCtrl("Cancel", [this] { reject(); });
+  LayOut();
+}
+
+void CProgressDialog::LayOut() {
+  if (!layout()) new CLayouter(this);
+  CLayouter& layout = static_cast<CLayouter&>(*this->layout());
+  layout.Begin().SetMargins(LayoutPageMargins);
+  layout.BeginVertical().SetMargins(LayoutSectionSpacing);
+  for (const auto& [id, row] : rows_) {
+    layout.BeginVertical().SetMargins(LayoutCaptionMargins);
+    layout.Add(row.caption).SetMargins(LayoutFieldMargins);
+    layout.Add(row.bar).End();
+  }
+  layout.End();
+  if (cancel_) layout.Add(cancel_).SetAlignment(5).SetMargins({8, 0, 8, 0});
+  setVisible(!rows_.empty());
+}
+
+void CProgressDialog::SetRow(int id, const QString& caption, double fraction) {
+  if (!rows_.contains(id)) {
+    SRow& row = rows_[id];
+    row = {new CStaticCtrl, new QProgressBar};
+    row.caption->setBuddy(row.bar);
+    row.bar->setTextVisible(false);
+    row.bar->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    LayOut();
+  }
+  const SRow& row = rows_[id];
+  row.caption->SetValue(caption);
+  row.bar->setAccessibleName(caption);
+  row.bar->setMaximum(fraction < 0 ? 0 : 1000);
+  row.bar->setValue(qRound(std::clamp(fraction, 0.0, 1.0) * 1000));
+}
+
+void CProgressDialog::RemoveRow(int id) {
+  const auto row = rows_.find(id);
+  if (row == rows_.end()) return;
+  delete row->second.caption;
+  delete row->second.bar;
+  rows_.erase(row);
+  LayOut();
+}
+
+void CProgressDialog::SetCancellable(bool isCancellable) {
+  if (cancel_) cancel_->setEnabled(isCancellable);
+}
+
+void CProgressDialog::reject() {
+  if (!cancel_ || !cancel_->isEnabled()) return;  // goes with the work
+  cancel_->setEnabled(false);
+  onCancel_();
+}
+
+namespace {
+
+/// What work on its thread and the dialog tell each other.
+class CSharedProgress : public CProgress {
+ public:
+  void SetStep(const QString& name, double fraction) override {
+    const std::lock_guard lock(mutex_);
+    name_ = name;
+    fraction_ = fraction;
+  }
+  bool IsCancelled() const override {
+    canBeCancelled = true;  // it asks
+    if (isCancelled) hasObeyed = true;
+    return isCancelled;
+  }
+  std::pair<QString, double> GetStep() const {
+    const std::lock_guard lock(mutex_);
+    return {name_, fraction_};
+  }
+
+  mutable std::atomic<bool> canBeCancelled = false, hasObeyed = false;
+  std::atomic<bool> isCancelled = false, isFinished = false;
+
+ private:
+  mutable std::mutex mutex_;
+  QString name_;
+  double fraction_ = -1;
+};
+
+thread_local CSharedProgress* t_progress = nullptr;  // on threads of `RunBusy`
+
+bool IsWindowThread() { return QThread::currentThread() == qApp->thread(); }
+
+QWidget* GetWindowToAskAbove() {
+  QWidget* const modal = QApplication::activeModalWidget();
+  return modal ? modal : QApplication::activeWindow();
+}
+
+}  // namespace
+
+EAnswer CWindowOperator::Ask(EIcon icon, const QString& title, const QString& text,
+                             const std::vector<EAnswer>& answers) {
+  if (!IsWindowThread()) {
+    EAnswer answer = EAnswer::Cancel;
+    QMetaObject::invokeMethod(
+        qApp, [&] { answer = Ask(icon, title, text, answers); }, Qt::BlockingQueuedConnection);
+    return answer;
+  }
+  KvMessageBoxDialog::Settings settings;
+  settings.Caption = title;
+  settings.Text = text;
+  settings.Icon = icon == EIcon::Error ? "Error" : icon == EIcon::Warning ? "Warning" : "Question";
+  if (!answers.empty()) settings.Buttons = answers;
+  const auto answer = static_cast<EAnswer>(KvMessageBoxDialog(GetWindowToAskAbove(), settings).DoModal());
+  // Closed without a button: the last one changes nothing.
+  return std::ranges::count(settings.Buttons, answer) > 0 ? answer : settings.Buttons.back();
+}
+
+bool CWindowOperator::RunBusy(const QString& title, const std::function<void(CProgress&)>& work) {
+  if (!IsWindowThread()) {  // work within work
+    CSharedProgress own;
+    CSharedProgress& progress = t_progress ? *t_progress : own;
+    work(progress);
+    return !progress.hasObeyed;
+  }
+
+  const CIdlePause pause;
+  CSharedProgress progress;
+  std::exception_ptr failure;
+  std::thread worker([&] {
+    t_progress = &progress;
+    try {
+      work(progress);
+    } catch (...) {
+      failure = std::current_exception();
+    }
+    progress.isFinished = true;
+    QMetaObject::invokeMethod(
+        qApp, [] {}, Qt::QueuedConnection);  // wakes the loop below
+  });
+
+  // Work of a moment shows nothing, and what the operator types meanwhile waits for its end.
+  bool isLong = false;
+  QTimer patience;
+  patience.setSingleShot(true);
+  QObject::connect(&patience, &QTimer::timeout, [&] { isLong = true; });
+  patience.start(300);
+  QApplication::setOverrideCursor(Qt::BusyCursor);
+  while (!progress.isFinished && !isLong) {
+    QApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
+  }
+  QApplication::restoreOverrideCursor();
+
+  if (!progress.isFinished) {
+    CProgressDialog dialog(GetWindowToAskAbove(), title, [&] { progress.isCancelled = true; });
+    dialog.setWindowModality(Qt::ApplicationModal);
+    const auto show = [&] {
+      const auto [name, fraction] = progress.GetStep();
+      dialog.SetRow(0, name.isEmpty() ? title : name, fraction);
+      dialog.SetCancellable(progress.canBeCancelled && !progress.isCancelled);
+    };
+    show();
+    QTimer refresh;
+    QObject::connect(&refresh, &QTimer::timeout, show);
+    refresh.start(50);
+    while (!progress.isFinished) QApplication::processEvents(QEventLoop::WaitForMoreEvents);
+  }
+  worker.join();
+  if (failure) std::rethrow_exception(failure);
+  return !progress.hasObeyed;
+}
+
+}  // namespace ReactiveMFC

@@ -1,0 +1,505 @@
+// Shows the controls that the program's windows are made of: control_gallery
+// or draws them without a display:
+//   control_gallery --picture gallery.png --show window|sheet|preferences|messages|panes|progress|icons [--dark]
+// QT_SCALE_FACTOR=1.5 and LANG=de_DE.UTF-8 work as usual.
+
+#include <QApplication>
+#include <QCommandLineParser>
+#include <QDateTime>
+#include <QLocale>
+#include <QMainWindow>
+#include <QPainter>
+#include <iostream>
+
+#include "builder/reactivemfc/AboutDialog.h"
+#include "builder/reactivemfc/DockablePane.h"
+#include "builder/reactivemfc/Form.h"
+#include "builder/reactivemfc/Icons.h"
+#include "builder/reactivemfc/IdleLoop.h"
+#include "builder/reactivemfc/ListCtrl.h"
+#include "builder/reactivemfc/LocaleManager.h"
+#include "builder/reactivemfc/MessageBoxDialog.h"
+#include "builder/reactivemfc/ProgressDialog.h"
+#include "builder/reactivemfc/PropertySheet.h"
+#include "builder/reactivemfc/RichStaticCtrl.h"
+#include "builder/reactivemfc/VisualManager.h"
+
+namespace {
+
+enum class EView { Default, Top };
+
+/// Something to edit.
+class CResin : public CStateClass {
+ public:
+  using CStateClass::CStateClass;
+
+  CStateAtom<QString> Name{this, "Shell Rose"};
+  CStateAtom<QString> ID{this, "SR-17"};
+  CStateAtom<QString> Printer{this, "Cara 4.0"};
+  CStateAtom<EView> View{this, EView::Top};
+  CStateAtom<std::set<QString>> Tags{this, {"shell", "Ear mould", "monitor"}};
+  CStateAtom<unsigned> Counter{this, 4711u};
+  CStateAtom<QString> Folder{this, "Jobs/Today"};
+  CStateAtom<bool> IsTransparent{this, true};
+  CStateAtom<CStateValidation> NameValidation{this};
+  CStateAtom<CStateValidation> IDValidation{this};
+
+  void SetName(const QString& name) {
+    if (SetValidation(NameValidation.Modify(), name.isEmpty(), "Name is empty.")) Name = name;
+  }
+  void SetID(const QString& id) {
+    if (SetValidation(IDValidation.Modify(), false, {}, id.isEmpty(), "ID is empty.")) ID = id;
+  }
+};
+
+class CResins : public CStateClass {
+ public:
+  using CStateClass::CStateClass;
+  CStateArray<CResin> Resins{this};
+  CStateAtom<std::set<QString>> Selected{this};
+};
+
+class CResinGeneralPage : public CPropertyPage {
+ public:
+  explicit CResinGeneralPage(CStateManager<CResin>& resin) {
+    CForm form(this, resin);
+    form.Section("General Properties");
+    form.BeginRow();
+    form.Add("Name:", new CEditCtrl, &CResin::Name, &CResin::SetName, &CResin::NameValidation).SetStretchWidth(70);
+    form.Add("Placeholder Value:", new CEditCtrl, &CResin::ID, &CResin::SetID, &CResin::IDValidation)
+        .SetStretchWidth(30);
+    form.EndRow();
+    form.Add("Printer:", new CComboBoxCtrl({.Items = {"Cara 4.0", "Asiga Max", "Rapid Shape D30"}}), &CResin::Printer);
+    form.Add("Model Tags:", new CEditCtrl, &CResin::Tags);
+    form.Section("Permissions");
+    form.Add(new CCheckBoxCtrl("Light shines through this material"), &CResin::IsTransparent);
+  }
+};
+
+class CResinStoragePage : public CPropertyPage {
+ public:
+  explicit CResinStoragePage(CStateManager<CResin>& resin) {
+    CForm form(this, resin);
+    form.Section("Files");
+    form.Add("Location:", new CBrowseCtrl({.BrowseKind = CBrowseCtrl::Folder}), &CResin::Folder);
+    form.BeginRow();
+    form.Add("Counter:", new CEditCtrl({.ReadOnly = true}), &CResin::Counter);
+    form.Add(
+        new CButtonCtrl("Reset Counter...", [&resin] { resin.DispatchFunction([](CResin& r) { r.Counter = 0u; }); }));
+    form.EndRow();
+  }
+};
+
+class CResinSheet : public CStateSheet<CResin> {
+ public:
+  explicit CResinSheet(const CResin& resin)
+      : CStateSheet("Gallery.Resin", resin, {.Name = "Material", .Size = {340, 210}}) {
+    AddPage<CResinGeneralPage>("General", 1, Manager());
+    AddPage<CResinStoragePage>("Storage", 2, Manager());
+  }
+};
+
+/// The page with a list of things.
+class CResinsPage : public CPropertyPage {
+ public:
+  explicit CResinsPage(CStateManager<CResins>& resins) {
+    CForm form(this, resins);
+    form.Section("Materials");
+    auto* const list = new CItemListCtrl(
+        {.Columns = {"Name", "Printer"}, .EmptyText = "No materials configured."},
+        {.New =
+             [&resins] {
+               CResinSheet sheet{CResin()};
+               if (sheet.DoModal()) resins.Modify([&](CResins& r) { r.Resins.Append() = sheet.GetEditedState(); });
+             },
+         .Edit =
+             [&resins](const QString& name) {
+               CResinSheet sheet(*resins->Resins.Find(&CResin::Name, name));
+               if (sheet.DoModal()) {
+                 resins.Modify([&](CResins& r) { *r.Resins.Find(&CResin::Name, name) = sheet.GetEditedState(); });
+               }
+             },
+         .Delete =
+             [&resins](const QString& name) {
+               resins.Modify(
+                   [&](CResins& r) { r.Resins.Remove(r.Resins.GetIndex(r.Resins.Find(&CResin::Name, name))); });
+             },
+         .CanDelete = [&resins](const QString&) { return resins->Resins.size() > 1; }});
+    list->List().BindRows(resins, &CResins::Resins, [](const CResin& resin) {
+      return SListRow{resin.Name, {resin.Name.Get(), resin.Printer.Get()}};
+    });
+    form.Add(list);
+  }
+};
+
+std::unique_ptr<CResins> MakeResins() {
+  auto resins = std::make_unique<CResins>();
+  for (const char* const name : {"Shell Rose", "Shell Clear", "Mould Soft", "Monitor Black"}) {
+    resins->Resins.Append().Name = name;
+  }
+  return resins;
+}
+
+/// Preferences have their pages at the left.
+class CPreferencesSheet : public CPropertySheet {
+ public:
+  CPreferencesSheet()
+      : CPropertySheet({.Name = "Preferences", .Look = Icons, .Size = {480, 300}, .RememberPage = true}) {
+    UpdateWhileActive(resins_);
+    const std::pair<const char*, const char*> pages[] = {{"Local", "Local"},
+                                                         {"System", "System"},
+                                                         {"Workflow", "Workflow"},
+                                                         {"Files && Directories", "FilesAndDirectories"},
+                                                         {"Build Templates", "BuildTemplates"},
+                                                         {"Printers && Materials", "PrintersAndMaterials"},
+                                                         {"Colors", "Colors"},
+                                                         {"Miscellaneous", "Miscellaneous"}};
+    for (const auto& [caption, icon] : pages) {
+      AddPage(
+          caption, 0, [this] { return new CResinsPage(resins_); }, icon);
+    }
+  }
+  ~CPreferencesSheet() override { DeletePages(); }
+
+ private:
+  CStateManager<CResins> resins_{"Gallery.Preferences", MakeResins()};
+};
+
+/// Every control as it looks when all is well, with a warning, with an error, and disabled.
+class CGalleryPage : public CPropertyPage {
+ public:
+  explicit CGalleryPage(CStateManager<CResin>& resin) {
+    CForm form(this, resin);
+    const std::pair<const char*, CStateValidation> states[] = {
+        {"Valid", {}},
+        {"Warning", {CStateValidation::Warning, "Location not found."}},
+        {"Error", {CStateValidation::Error, "Name is empty."}},
+        {"Disabled", {}}};
+    CLayouter& layout = form.Layouter();
+    layout.BeginHorizontal();
+    for (const auto& [heading, validation] : states) {
+      layout.BeginVertical().SetStretchWidth(100).SetAlignment(0);
+      if (validation.Status != CStateValidation::Valid || heading == states[3].first)
+        layout.SetMargins(LayoutHorizontalGap);
+      form.Section(heading);
+      auto* const name = new CEditCtrl;
+      auto* const empty = new CEditCtrl({.CueBanner = "Enter a name here..."});
+      auto* const tags = new CEditCtrl;
+      auto* const printer = new CComboBoxCtrl({.Items = {"Cara 4.0", "Asiga Max"}});
+      auto* const missing = new CComboBoxCtrl({.Items = {"Cara 4.0", "Asiga Max"}});
+      auto* const folder = new CBrowseCtrl({.BrowseKind = CBrowseCtrl::Folder});
+      auto* const check = new CCheckBoxCtrl("Enable the barcode mode");
+      auto* const create = new CRadioButtonCtrl("Create a new configuration");
+      auto* const use = new CRadioButtonCtrl("Use an existing one", false);
+      auto* const text = new CStaticCtrl;
+      form.Add("Name:", name, &CResin::Name);
+      form.Add("Platform:", empty);
+      form.Add("Model Tags:", tags, &CResin::Tags);
+      form.Add("Printer:", printer, &CResin::Printer);
+      form.Add(
+          "Material:", missing, [](const CResin&) { return QString("Removed Rose"); }, nullptr);
+      form.Add("Location:", folder, &CResin::Folder);
+      form.Add(check, &CResin::IsTransparent);
+      form.Add(
+          create, [](const CResin& r) { return r.IsTransparent.Get(); }, nullptr);
+      form.Add(use);
+      form.Add(
+          text, [](const CResin& r) { return "Weight: " + CLocaleManager::Format("%.2f g", r.Counter * 0.001); },
+          nullptr);
+      form.Add(new CButtonCtrl("Reset Location...", {}));
+      form.Layouter().End().End();
+      for (CStateControl* const control : std::initializer_list<CStateControl*>{name, empty, tags, printer, missing,
+                                                                                folder, check, create, use, text}) {
+        control->SetValidation(validation);
+        control->GetWindow().setDisabled(heading == states[3].first);
+      }
+    }
+    layout.End();
+  }
+};
+
+class CGalleryWindow : public CPropertySheet {
+ public:
+  CGalleryWindow() : CPropertySheet({.Name = "Controls", .ShowCancel = false, .ShowHelp = false, .Size = {560, 260}}) {
+    UpdateWhileActive(resin_);
+    AddPage<CGalleryPage>("Controls", 0, resin_);
+    AddPage("More", 0, [this] { return MakeTexts(); });
+  }
+  ~CGalleryWindow() override { DeletePages(); }
+
+ private:
+  CPropertyPage* MakeTexts() {
+    auto* const page = new CPropertyPage;
+    CForm form(page, resin_);
+    form.Section("Texts");
+    auto* const text = new CRichStaticCtrl;
+    text->SetTextSize(CRichStaticCtrl::Heading16).AppendText("  Heading  ").AppendLineBreak();
+    text->SetTextSize(CRichStaticCtrl::Colored16)
+        .AppendText("Vantrel Builder is not yet configured...")
+        .AppendLineBreak();
+    text->SetTextSize(CRichStaticCtrl::Plain).AppendText("You can create a new configuration or use an existing one. ");
+    text->AppendText("Careful!", CRichStaticCtrl::Red)
+        .AppendText(" ")
+        .AppendText("All is well.", CRichStaticCtrl::Green);
+    form.Add(text);
+    form.Add(new CLinkCtrl("https://www.example.com", "https://www.example.com"));
+    form.Section("Separators");
+    form.Add(new CSeparatorCtrl({.Thickness = 1}));
+    form.Add(new CSeparatorCtrl({.Pattern = CSeparatorCtrl::Settings::DiagonalStripes}));
+    form.Section("Several Lines");
+    form.Add("Remarks:", new CMultiLineEditCtrl);
+    return page;
+  }
+
+  CStateManager<CResin> resin_{"Gallery.Resin"};
+};
+
+/// Panes around an empty middle, as in the main window.
+class CPanesWindow : public QMainWindow {
+ public:
+  CPanesWindow() {
+    resize(1000, 620);
+    setWindowTitle("Panes");
+    setCentralWidget(new CView);
+    addToolBar(new CToolBar("Standard", MakeActions({"New", "Open", "Save", "", "ExportPlatform", "", "Preferences", "",
+                                                     "Help", "About"})));
+    addToolBar(new CToolBar("View", MakeActions({"TogglePreview", "", "ViewDefault", "ViewFront", "ViewBack", "ViewTop",
+                                                 "ViewBottom", "ViewLeft", "ViewRight", "", "ToggleColumns",
+                                                 "ToggleBaseplates", "", "TogglePerspective"})));
+    addToolBar(new CToolBar("Tools", MakeActions({"DragModel", "RotateModel", "AlignModel", "SimulateCollisions", "",
+                                                  "NestModels", "ArrangeModels", "", "CropBaseplate"})));
+
+    auto* const models =
+        new CDockablePane({.Caption = "Available Models", .Icon = "AvailableModels", .DefaultSize = {330, 400}});
+    CForm form(models, resins_, CFormLayout::Beside);
+    form.Layouter().Add(new CToolBar("Models",
+                                     MakeActions({"Refresh", "ClearFilter", "", "AddModels", "RemoveModels", "",
+                                                  "LinkProcessing", "", "PreviewModel"}),
+                                     {.IsPlain = true}));
+    auto* const filter = new CEditCtrl({.CueBanner = "Search or filter models here..."});
+    form.Layouter().Add(filter);
+    auto* const list =
+        new CListCtrl({.Columns = {"Name", "Side", "Preset", "Added", "Date modified"}, .MultiSelect = true});
+    list->Bind(resins_, &CResins::Resins, [](const CResins&) { return ListModels(); });
+    list->BindSelection(resins_, [](const CResins& r) { return r.Selected.Get(); });
+    list->OnItemSelected([this](const QString& key, bool isSelected) {
+      resins_.DispatchFunction([=](CResins& r) {
+        isSelected ? (void)r.Selected.Modify().insert(key) : (void)r.Selected.Modify().erase(key);
+      });
+    });
+    form.Layouter().Add(list).SetMargins(LayoutSmallVerticalGap);
+    addDockWidget(Qt::LeftDockWidgetArea, models);
+
+    auto* const platform = new CDockablePane({.Caption = "Platform", .Icon = "Platform", .DefaultSize = {300, 300}});
+    CForm fields(platform, resins_, CFormLayout::Beside);
+    const auto first = [](const CResins& r) { return r.Resins.empty() ? nullptr : &r.Resins[0].Name; };
+    fields.Section();
+    fields.Add("Name:", new CEditCtrl, first);
+    fields.Add("Printer:", new CComboBoxCtrl({.Items = {"Cara 4.0"}}));
+    fields.BeginRow();
+    fields.Add("Material:", new CComboBoxCtrl);
+    fields.Add("Lot Number:", new CEditCtrl);
+    fields.EndRow();
+    fields.Section();
+    fields.Layouter().Add(new CToolBar(
+        "Layers", MakeActions({"AddLayer", "RemoveLayer", "", "LayerAbove", "LayerBelow"}), {.IsPlain = true}));
+    fields.Layouter().Add(new CListCtrl({.Columns = {"Layer", "Models"}, .EmptyText = "No layers."}));
+    addDockWidget(Qt::RightDockWidgetArea, platform);
+    filter->setFocus();
+    resins_.DispatchFunction([](CResins& r) { r.Selected = std::set<QString>{"a3"}; });
+    resins_.Update();
+  }
+
+ private:
+  QList<QAction*> MakeActions(const QStringList& names) {
+    QList<QAction*> actions;
+    for (const QString& name : names) {
+      actions << (name.isEmpty() ? nullptr : new QAction(GetIcon(name), name, this));
+      if (name == "NestModels" || name == "RemoveModels") actions.back()->setDisabled(true);
+      if (name == "LinkProcessing" || name == "DragModel") {
+        actions.back()->setCheckable(true);
+        actions.back()->setChecked(true);
+      }
+    }
+    return actions;
+  }
+
+  static SListContent ListModels() {
+    SListContent content{.Groups = {{"<No Model Preset>", "Folder"}, {"In-ear monitors", "Folder"}}};
+    const char* const sides[] = {"Unknown", "Left", "Right"};
+    const char* const ears[] = {"Ear", "EarLeft", "EarRight"};
+    for (int i = 0; i < 14; ++i) {
+      const int side = i % 3, used = i % 4 == 1 ? i : 0;
+      content.Rows.push_back({.Key = QString("a%1").arg(i),
+                              .Cells = {{QString("%1_%2").arg(4711 + i / 2).arg(side == 1 ? "L" : "R"),
+                                         i == 5 ? "EarInvalid" : ears[side]},
+                                        {sides[side], {}, side},
+                                        "<Default>",
+                                        {{}, used > 9 ? "CountMany" : QString("Count%1").arg(used), used},
+                                        {CLocaleManager::FormatDate(QDateTime({2024, 5, i + 1}, {8, 0})), {}, i}},
+                              .Group = i / 8,
+                              .IsGrey = used > 0});
+    }
+    return content;
+  }
+
+  CStateManager<CResins> resins_{"Gallery.Panes", MakeResins()};
+};
+
+KvMessageBoxDialog* MakeMessage(const QString& caption, const QString& text, unsigned type) {
+  KvMessageBoxDialog::Settings settings = KvMessageBoxDialog::ReadType(type);
+  settings.Caption = caption;
+  settings.Text = text;
+  return new KvMessageBoxDialog(nullptr, settings);
+}
+
+QList<QWidget*> MakeMessages() {
+  using M = KvMessageBoxDialog;
+  return {
+      MakeMessage("Export", "The platform was exported.", M::OkButton | M::InformationIcon),
+      MakeMessage(
+          "Delete",
+          "Do you really want to delete the layer \"Layer 2\" and all of its 14 models?\n\nThis cannot be undone.",
+          M::YesNoButtons | M::QuestionIcon),
+      MakeMessage("Save", "Do you want to save the changes to \"Platform 4711\"?",
+                  M::YesNoCancelButtons | M::WarningIcon | M::ThirdIsDefault),
+      MakeMessage("Error",
+                  "The file \"/data/4711_L.stl\" could not be read: it ends too early. <b>This is no markup.</b>",
+                  M::OkCancelButtons | M::ErrorIcon),
+      MakeMessage("Update", "Version 6.1 is available: see https://www.example.com/news.",
+                  M::OkButton | M::InformationIcon | M::DetectLinks),
+      MakeMessage("Text",
+                  "{\\rtf1{\\colortbl;\\red200\\green0\\blue0;}A {\\b bold} and a {\\cf1 red} word.\\par Next line}",
+                  M::OkButton | M::InformationIcon | M::IsRTF)};
+}
+
+/// All pictures at their usual sizes, and 16 pixels enlarged.
+class CIconSheet : public QWidget {
+ public:
+  CIconSheet() { resize(c_columns * 118, (int(GetIconNames().size()) + c_columns - 1) / c_columns * 104); }
+
+ protected:
+  void paintEvent(QPaintEvent*) override {
+    QPainter painter(this);
+    painter.fillRect(rect(), palette().color(QPalette::Window));
+    painter.setPen(palette().color(QPalette::WindowText));
+    QFont small = font();
+    small.setPixelSize(9);
+    painter.setFont(small);
+    int i = 0;
+    for (const QString& name : GetIconNames()) {
+      const int x = i % c_columns * 118 + 6, y = i / c_columns * 104 + 4;
+      const QImage enlarged = GetIcon(name).pixmap(QSize(16, 16), 1).toImage().scaled(64, 64);
+      painter.drawImage(x, y, enlarged);
+      GetIcon(name).paint(&painter, x + 70, y, 16, 16);
+      GetIcon(name).paint(&painter, x + 70, y + 18, 24, 24);
+      GetIcon(name).paint(&painter, x + 70, y + 44, 32, 32);
+      painter.drawText(x, y + 88, name);
+      ++i;
+    }
+  }
+
+ private:
+  static constexpr int c_columns = 12;
+};
+
+void UseDarkColors() {
+  QPalette dark(QColor(53, 56, 60), QColor(45, 48, 51));
+  dark.setColor(QPalette::Base, QColor(35, 37, 40));
+  dark.setColor(QPalette::Highlight, QColor(0, 120, 215));
+  dark.setColor(QPalette::HighlightedText, Qt::white);
+  dark.setColor(QPalette::Link, QColor(100, 170, 240));
+  QApplication::setPalette(dark);
+}
+
+QPixmap Draw(QWidget* window) {
+  window->show();
+  QApplication::processEvents();
+  RunIdleWork();
+  QApplication::processEvents();
+  return window->grab();
+}
+
+/// Several windows on one picture, one below the other.
+QPixmap Draw(const QList<QWidget*>& windows) {
+  QList<QPixmap> pictures;
+  QSize size;
+  for (QWidget* const window : windows) {
+    pictures << Draw(window);
+    const QSize own = pictures.back().deviceIndependentSize().toSize();
+    size = QSize(std::max(size.width(), own.width() + 20), size.height() + own.height() + 10);
+  }
+  const double ratio = pictures.front().devicePixelRatio();
+  QPixmap all(size * ratio);
+  all.setDevicePixelRatio(ratio);
+  all.fill(QColor(128, 140, 150));
+  QPainter painter(&all);
+  int y = 5;
+  for (const QPixmap& picture : pictures) {
+    painter.drawPixmap(10, y, picture);
+    y += picture.deviceIndependentSize().toSize().height() + 10;
+  }
+  return all;
+}
+
+QPixmap DrawPart(const QString& part) {
+  if (part == "sheet") {
+    auto* const second = new CResinSheet{CResin()};
+    second->show();
+    second->SetActivePage(1);
+    return Draw({new CResinSheet{CResin()}, second});
+  }
+  if (part == "preferences") return Draw(new CPreferencesSheet);
+  if (part == "messages") return Draw(MakeMessages());
+  if (part == "panes") return Draw(new CPanesWindow);
+  if (part == "icons") return Draw(new CIconSheet);
+  if (part == "progress") {
+    auto* const progress = new CProgressDialog(nullptr, "Please wait...", [] {});
+    progress->SetRow(7, "Writing print files...", 0.35);
+    progress->SetRow(2, "Exporting \"Platform 4711\"...", 0.7);
+    auto* const about = new CAboutDialog({.Dialog = {.Caption = "About this Application", .Size = {360, 210}},
+                                          .Logo = "Application",
+                                          .SidePicture = "Platform",
+                                          .Url = "https://www.example.com",
+                                          .ProductName = "Control Gallery",
+                                          .Version = "6.0.4",
+                                          .Notice = "All that the windows of this program are made of."});
+    return Draw({progress, about});
+  }
+  auto* const more = new CGalleryWindow;
+  more->show();
+  more->SetActivePage(1);
+  return Draw({new CGalleryWindow, more});
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  QCommandLineParser parser;
+  const QCommandLineOption picture("picture", "Draw to this file instead of a window.", "file"),
+      part("show", "window, sheet, preferences, messages, panes, progress or icons", "part", "window"),
+      dark("dark", "Light letters on a dark window.");
+  parser.addOptions({picture, part, dark});
+  parser.addHelpOption();
+  QStringList words;
+  for (int i = 0; i < count; ++i) words << QString::fromLocal8Bit(arguments[i]);
+  if (words.contains("--picture")) qputenv("QT_QPA_PLATFORM", "offscreen");
+
+  QApplication application(count, arguments);
+  parser.process(application);
+  QApplication::setStyle(new CVisualManager);
+  if (parser.isSet(dark)) UseDarkColors();
+  SetOperator(std::make_unique<CWindowOperator>());
+  if (parser.isSet(picture)) {
+    if (DrawPart(parser.value(part)).save(parser.value(picture))) return 0;
+    std::cerr << "cannot write " << parser.value(picture).toStdString() << std::endl;
+    return 1;
+  }
+
+  CPanesWindow panes;
+  panes.show();
+  CGalleryWindow().DoModal(&panes);
+  CPreferencesSheet().DoModal(&panes);
+  for (QWidget* const message : MakeMessages()) static_cast<KvMessageBoxDialog*>(message)->DoModal();
+  return QApplication::exec();
+}
