@@ -1,0 +1,135 @@
+#pragma once
+
+#include <QUuid>
+#include <map>
+#include <memory>
+#include <set>
+
+#include "builder/framework/PropletData.h"
+#include "builder/framework/StateManager.h"
+#include "builder/views/Platform3DSceneQuery.h"
+#include "builder/views/VMAnalyzeScene.h"
+#include "builder/views/VMSelectModels.h"
+#include "interaction/D3DSceneInteractive.h"
+
+class CPlatform;
+class CVNBState;
+class KvEffectPhongPenetration;
+class KvGroupObject;
+class KvPropertyPhong;
+class KvSceneControlGroup;
+class KvTransformation;
+class KvTriangulationObject;
+
+namespace Geometry {
+class CTriangulation;
+}
+
+/// One platform in 3D: its working layer with all that stands on it, and the models beside the platform.
+///
+///     CPlatform3DScene scene;
+///     KvSceneWidget widget(scene, parent);   // creates the scene
+///     scene.AttachPlatform(platform);        // from now on it follows the state
+///     ... in idle time: scene.OnIdleRender(count);
+///
+/// It never changes the state itself: its view modes send actions, and the scene shows what became of them. A change of
+/// the state only touches the objects that it concerns, and nothing is drawn before the next idle time.
+class CPlatform3DScene : public KvD3DSceneInteractive {
+ public:
+  /// What an object of the scene is. Each kind has a group of its own, and the name of an object says whose it is.
+  enum EObjectKind {
+    BuildVolume,
+    LayerVolume,
+    Baseplate,
+    Label,
+    ReferenceBlock,
+    ColumnShafts,
+    ColumnArches,
+    Model,
+    Supports,
+    AuxiliaryPlatform,
+    AuxiliaryLayerLabel,
+    AuxiliaryLayerReferenceBlock,
+    AuxiliaryLayerColumnShafts,
+    AuxiliaryModel,
+  };
+
+  CPlatform3DScene();
+  ~CPlatform3DScene() override;
+
+  void AttachPlatform(const QUuid& platform);
+  /// Draws a picture when something has changed. Non-zero: wants more idle time.
+  int OnIdleRender(int count);
+  /// "default", "top", "bottom", "front", "back", "left" or "right"; other names change nothing.
+  void ApplyCameraPreset(const QString& name);
+
+  void OnSize(uint32_t width, uint32_t height) override;
+
+  // For the view modes
+
+  const QUuid& GetPlatformId() const { return query_.platform; }
+  std::map<QUuid, KvTriangulationObject*> GetModelObjects() const;
+  QUuid GetSelectedModelId() const;                       ///< the invalid id unless exactly one model is selected
+  KvTriangulationObject* GetSelectedModelObject() const;  ///< null in the same way
+  KvTriangulationObject* FindObject(const QUuid& id, EObjectKind kind) const;
+  KvGroupObject& GetGroup(EObjectKind kind) const;  ///< CbException when the scene does not exist
+
+ protected:
+  void onCreate() override;
+  void onDestroy() override;
+
+ private:
+  enum EModelHighlight { Normal, Selected, SameExternalId, Colliding };
+
+  // Following the state
+
+  void OnStateChanged(const CVNBState&);
+  void ShowPlatform(const CVNBState&, const CPlatform&);
+  void Clear();
+  void ApplyViewSettings();
+  void ApplyToolsMode(const QString& mode);
+
+  // Objects
+
+  /// Shows a copy of the mesh. An object that shows this very mesh already is left alone.
+  void SetTriangulationObject(const QUuid& id, EObjectKind, const Geometry::CTriangulation&);
+  void RemoveObject(const QUuid& id, EObjectKind);
+  void SetObjectPlacement(const QUuid& id, EObjectKind, const KvTransformation&, EModelHighlight, bool visible);
+  void BuildLayerObjects(const CPlatform&, const QUuid& layer);
+  void RemoveLayerObjects(const QUuid& layer);
+  void ApplyLayerVisibility(const QUuid& layer);
+  void BuildLayerVolume(const CPlatform&, const QUuid& layer);
+  void BuildBuildVolume(const CPlatform&);
+  void PlaceBuildVolume(const CPlatform&);
+  void BuildModelObjects(const CPlatform&, const QUuid& model);
+  void UpdateModelObjects(const CPlatform&, const QUuid& model);
+  void RemoveModelObjects(const QUuid& model);
+  void BuildAuxiliaryObjects(const CPlatform&);
+  void SetMaterialColor(EObjectKind, EModelHighlight, KvColorRGBA, float opacity = 1);
+  void ApplyMaterials();
+
+  // Overlay
+
+  void CreateInfoOverlay();
+  void PlaceInfoOverlay();
+  void UpdateInfoOverlay(const CPlatform&);
+
+  using ObjectKey = std::pair<EObjectKind, QUuid>;
+
+  CPlatform3DSceneQuery query_;
+  KvObservablePointerWeak<KvGroupObject> objects_;  ///< holds the groups, in the order of their kinds
+  KvObservablePointerWeak<KvSceneControlGroup> controls_;
+  KvObservablePointerWeak<KvEffectPhongPenetration> penetrationEffect_;  ///< marks what lies outside the build volume
+  std::map<std::pair<EObjectKind, EModelHighlight>, std::shared_ptr<KvPropertyPhong>> materials_;
+  std::map<ObjectKey, uint64_t> shownRevisions_;  ///< of the meshes that the objects show copies of
+  vns::KvPropletData colorSettings_, viewSettings_;
+  bool isBuildVolumeElliptic_ = false;
+  bool showsAuxiliaryObjects_ = false;
+  std::set<QUuid> shownLayers_, shownModels_;
+  std::set<QUuid> selectedModels_, modelsWithSelectedExternalId_, collidingModels_;
+
+  CVMAnalyzeScene analyzeMode_{GetViewModeManager()};
+  CVMSelectModels selectMode_{GetViewModeManager()};
+
+  CSubscription subscription_;
+};

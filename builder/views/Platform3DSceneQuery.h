@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QUuid>
+
+#include "builder/framework/StateHash.h"
+
+class CPlatform;
+class CVNBState;
+
+/// Tells a platform's view what has changed. Reads the state alone.
+///
+/// The hash covers all that the view shows. The tests name the part that is another one than before the current update
+/// cycle; without the platform all are false.
+class CPlatform3DSceneQuery {
+ public:
+  QUuid platform;
+
+  CStateHash ComputeResultHash(const CVNBState&) const;
+
+  bool HasAuxiliaryDataChanged(const CVNBState&) const;
+  bool HasBuildVolumeChanged(const CVNBState&) const;
+  bool HasLayerGeometryChanged(const CVNBState&, const QUuid& layer) const;
+  bool HasLayerContentChanged(const CVNBState&, const QUuid& layer) const;  ///< all that its volume depends on
+  bool HasModelGeometryChanged(const CVNBState&, const QUuid& model) const;
+  bool HasModelTransformationChanged(const CVNBState&, const QUuid& model) const;
+  bool HasInfoChanged(const CVNBState&) const;  ///< also what the height below the working layer depends on
+  bool HasCollisionInformationChanged(const CVNBState&) const;
+  bool HasGuiSettingsChanged(const CVNBState&) const;
+  bool HasWorkingLayerChanged(const CVNBState&) const;
+  bool HasShownModelsChanged(const CVNBState&) const;
+  bool HasSelectionChanged(const CVNBState&) const;
+};

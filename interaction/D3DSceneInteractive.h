@@ -1,0 +1,57 @@
+#pragma once
+
+#include <memory>
+
+#include "interaction/ViewModeManager.h"
+#include "view3d/render/D3DScene.h"
+
+class KvSceneControl;
+
+/// A 3D scene that reacts to the mouse: overlay controls come first, then the active view modes.
+///
+///     KvD3DSceneInteractive scene(std::make_unique<IMessageDisplayer>(), "Preview");
+///     KvSceneWidget widget(scene, parent);        // creates the scene and shows it
+///     KvVMAnalyzeScene navigation;
+///     scene.GetViewModeManager().Register(navigation);
+///     scene.GetViewModeManager().Start(navigation);
+///
+/// It needs no window: tests call its input operations. Derived classes call Destroy in their destructor.
+class KvD3DSceneInteractive : public KvD3DScene {
+ public:
+  KvD3DSceneInteractive(std::unique_ptr<IMessageDisplayer> displayer, const QString& name);
+  ~KvD3DSceneInteractive() override;
+
+  KvViewModeManager& GetViewModeManager() { return viewModes_; }
+
+  /// Listens to the 3D mouse. Non-zero: wants more idle time.
+  virtual int OnIdle(int count);
+  bool IsInputDeviceInteracting() const { return spaceballMoves_; }  ///< the 3D mouse is in use
+  /// Whether there is a 3D mouse; with `open` one that is not open yet is opened.
+  static bool IsSpaceballAvailable(bool open);
+  bool spaceballEnabled = true;
+
+  // Input, from whatever shows the scene. Points are pixels of the picture; true when something used it
+
+  bool OnMousePress(EventManager::SClick click, QPoint point);
+  bool OnMouseMove(QPoint point);
+  bool OnMouseRelease(Qt::MouseButton button, QPoint point);
+  bool OnMouseWheel(uint32_t flags, int delta, QPoint point);
+  void OnMouseLeave();
+  /// Focus or mouse went elsewhere, or the scene was hidden: a drag ends now.
+  void OnCaptureLost();
+
+ protected:
+  void onCreate() override {}
+  void onDestroy() override;
+
+ private:
+  KvSceneControl* findControl(QPoint point);
+  void hover(KvSceneControl* control);
+  void releaseControl(QPoint point, bool clicked);
+
+  KvViewModeManager viewModes_;
+  KvObservablePointerWeak<KvSceneControl> hovered_, pressed_;
+  Qt::MouseButton pressedButton_ = Qt::NoButton;
+  std::optional<QPoint> mouse_;  ///< where it is, while it is over the scene
+  bool spaceballMoves_ = false;
+};

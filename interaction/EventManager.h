@@ -1,0 +1,58 @@
+#pragma once
+
+#include <QtCore/qnamespace.h>
+#include <QPoint>
+#include <cstdint>
+#include <functional>
+
+#include "foundation/math/Vector.h"
+
+class KvViewMode;
+
+namespace EventManager {
+
+/// Modifier keys that count; all others are ignored.
+enum EModifier : int { Ctrl = 1, Shift = 2 };
+
+/// A mouse button with the modifiers held with it: `ClickLeft + Ctrl`.
+struct SClick {
+  Qt::MouseButton button;
+  int modifiers = 0;
+
+  bool operator==(const SClick&) const = default;
+  constexpr SClick operator+(int modifier) const { return {button, modifiers | modifier}; }
+};
+inline constexpr SClick ClickLeft{Qt::LeftButton}, ClickMiddle{Qt::MiddleButton}, ClickRight{Qt::RightButton};
+
+}  // namespace EventManager
+
+/// One report of a 3D mouse, in the axes of the device.
+struct SSpaceballMotion {
+  CbVector3f translation, rotation;
+};
+
+// What a view mode wants to hear of. Handlers take a pixel of the picture and return 1 when they used the event, else
+// 0; any of them may be empty, which counts as 0.
+
+using PointHandler = std::function<int(QPoint)>;
+
+/// Whoever uses the press also gets the moves and the release, until the drag ends.
+struct KvMouseButtonRegistration {
+  KvViewMode& mode;
+  EventManager::SClick click;
+  PointHandler press, move, release;
+};
+/// While no button is pressed. All modes hear of the mouse coming and leaving, whatever others return.
+struct KvMouseMoveRegistration {
+  KvViewMode& mode;
+  PointHandler enter, move, leave;
+};
+/// The flags are the modifiers; a notch of the wheel is 120, positive away from the operator.
+struct KvMouseWheelRegistration {
+  KvViewMode& mode;
+  std::function<int(uint32_t flags, int delta, QPoint)> wheel;
+};
+struct KvSpaceballRegistration {
+  KvViewMode& mode;
+  std::function<int(const SSpaceballMotion&)> begin, move, end;
+};

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QWidget>
+#include <vector>
+
+#include "foundation/base/Observable.h"
+#include "foundation/base/Signal.h"
+
+class KvD3DSceneInteractive;
+
+/// Shows an interactive scene in a tab, a dock or a dialog, and gives it the input of the mouse.
+///
+/// The first widget of a scene creates it: `scene.IsCreated()` then tells whether that worked. The scene may be
+/// destroyed before the widget. Whoever changes a scene calls its InitiateRendering; it is drawn when the widget is
+/// next painted, or earlier by its owner's idle work.
+class KvSceneWidget : public QWidget {
+ public:
+  explicit KvSceneWidget(KvD3DSceneInteractive& scene, QWidget* parent = nullptr);
+  ~KvSceneWidget() override;
+
+ protected:
+  bool event(QEvent* event) override;
+  void paintEvent(QPaintEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
+  void showEvent(QShowEvent* event) override;
+  void hideEvent(QHideEvent* event) override;
+  void mousePressEvent(QMouseEvent* event) override;
+  void mouseMoveEvent(QMouseEvent* event) override;
+  void mouseReleaseEvent(QMouseEvent* event) override;
+  void wheelEvent(QWheelEvent* event) override;
+  void leaveEvent(QEvent* event) override;
+  void focusOutEvent(QFocusEvent* event) override;
+
+ private:
+  QPoint pixel(const QPointF& position) const { return (position * devicePixelRatioF()).toPoint(); }
+  void fitScene();
+
+  KvObservablePointerWeak<KvD3DSceneInteractive> scene_;
+  std::vector<CConnection> connections_;
+  bool painting_ = false;
+};
