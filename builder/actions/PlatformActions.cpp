@@ -43,6 +43,7 @@ SPlatformResult CLoadPlatformAction::Execute(CVNBState& state) const {
   QUuid uuid;
   Operator().RunBusy("Open platform", [&](CProgress&) { uuid = state.LoadPlatform(path, error); });
   if (uuid.isNull()) {
+    if (isQuiet) return {false, error, {}};
     return Fail(error, Text("The document could not be loaded from:\n\n%s\n\n%s", path, error));
   }
   return {true, {}, uuid};

@@ -28,6 +28,7 @@ struct CNewPlatformAction {
 
 struct CLoadPlatformAction {
   QString path;
+  bool isQuiet = false;  ///< the caller says what went wrong
 
   QString Describe() const;
   SPlatformResult Execute(CVNBState&) const;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QUuid>
+#include "builder/actions/AddModelsAction.h"
 
 class CBuildTask;
 class CVNBState;
@@ -25,5 +25,10 @@ class CBuildTaskExecutor {
   bool Kill(const QString& buildTemplate);
 
  private:
+  void UpdateTask(CBuildTask&);
+  void Rescan(CBuildTask&);
+  void Start(CBuildTask&);
+  std::vector<CAddModelsAction::SGroup> TakeNextGroups(const CBuildTask&) const;
+
   CVNBState& state_;
 };

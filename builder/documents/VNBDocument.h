@@ -5,6 +5,7 @@
 #include "builder/documents/VNBDocumentContext.h"
 
 class CExportOptions;
+class CVNBDocumentTemplate;
 
 /// One open platform document. Its platform lives in the state, its files are named by its context. For a job of the
 /// ERP link it tells the ERP system what becomes of it.
@@ -12,7 +13,8 @@ class CExportOptions;
 /// `CVNBDocumentTemplate` makes and owns the documents. All that can fail tells the operator why and returns false.
 class CVNBDocument {
  public:
-  explicit CVNBDocument(CVNBDocumentContext context) : context_(std::move(context)) {}
+  CVNBDocument(CVNBDocumentTemplate& owner, CVNBDocumentContext context)
+      : owner_(owner), context_(std::move(context)) {}
   CVNBDocument(const CVNBDocument&) = delete;
 
   CVNBDocumentContext& GetContext() { return context_; }
@@ -40,8 +42,13 @@ class CVNBDocument {
 
  private:
   friend class CVNBDocumentTemplate;
+  bool IsJob() const { return context_.GetOrigin() == CVNBDocumentContext::EOrigin::ERPLinkJob; }
+  /// Tells the ERP system, if the document is its job.
+  void Report(ERPLink::EStatusCode, const CExportOptions&);
+  void Report(ERPLink::EStatusCode);
   bool SaveTo(const QString& path);
 
+  CVNBDocumentTemplate& owner_;
   CVNBDocumentContext context_;
   bool hasFile_ = false;
 };

@@ -79,7 +79,7 @@ class CVNBDocumentContext {
   using Texts = std::map<QString, QString>;
 
   Texts GetValues(const CPrinter*, const CMaterial*) const;
-  QString* FindGivenPath(EFile);
+  QString GetGivenPath(EFile) const;
 
   const CPreferences* preferences_ = nullptr;
   QUuid platform_;

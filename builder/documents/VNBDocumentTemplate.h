@@ -15,7 +15,7 @@
 class CVNBDocumentTemplate {
  public:
   CVNBDocumentTemplate() = default;
-  ~CVNBDocumentTemplate();
+  CVNBDocumentTemplate(const CVNBDocumentTemplate&) = delete;
 
   CbSignalT<CVNBDocument&> Opened;  ///< a new or loaded document
   CbSignalT<CVNBDocument&>
@@ -36,11 +36,13 @@ class CVNBDocumentTemplate {
   /// In the order in which they were opened.
   std::vector<CVNBDocument*> GetOpenDocuments() const;
   CVNBDocument* FindDocumentOfPlatform(const QUuid&) const;
+  CVNBDocument* FindDocumentOfFile(const QString& path) const;
   /// Asks for each modified document; stops and returns false when one has to stay open.
   bool CloseAll();
 
  private:
   friend class CVNBDocument;
+  CVNBDocument& Add(const CVNBDocumentContext&, const QUuid& platform, bool hasFile);
   void Remove(CVNBDocument&);
 
   std::vector<std::unique_ptr<CVNBDocument>> documents_;

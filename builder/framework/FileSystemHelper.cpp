@@ -42,41 +42,45 @@ EPathStatus CFileSystemHelper::CheckPath(const QString& path, bool createMissing
   return static_cast<EPathStatus>(KvFileSystem::GetFileCode(path, createMissingFolder));
 }
 
-bool CFileSystemHelper::ReportPathStatus(EPathStatus status, const QString& path, bool showMessage) {
+QString CFileSystemHelper::GetPathStatusText(EPathStatus status, const QString& path) {
   const auto [folder, title, extension] = KvFileSystem::SplitPath(path);
-  const auto describe = [&] {
-    switch (status) {
-      case EPathStatus::Empty:
-        return QString("Path is empty!");
-      case EPathStatus::FileError:
-        return Text("Error while accessing file '%s'!", path);
-      case EPathStatus::FolderError:
-        return Text("Error while accessing directory '%s'!", path);
-      case EPathStatus::FileDenied:
-        return Text("Access to file '%s' is denied!", path);
-      case EPathStatus::FolderDenied:
-        return Text("Access to directory '%s' is denied!", path);
-      case EPathStatus::FolderReadOnly:
-        return Text("Directory '%s' is read only!", path);
-      case EPathStatus::InvalidName:
-        return Text("File name '%s' is invalid!", title);
-      case EPathStatus::ExtensionNotAllowed:
-        return Text("File extension '%s' ist not allowed in path '%s'!", extension, path);
-      case EPathStatus::IsFolder:
-        return Text("Specified file '%s' is a directory!", path);
-      case EPathStatus::IsFile:
-        return Text("Specified directory '%s' is a file!", path);
-      default:
-        return Text("Unknown error accessing path '%s'!", path);
-    }
-  };
+  switch (status) {
+    case EPathStatus::Free:
+      return {};
+    case EPathStatus::Empty:
+      return "Path is empty!";
+    case EPathStatus::FileError:
+      return Text("Error while accessing file '%s'!", path);
+    case EPathStatus::FolderError:
+      return Text("Error while accessing directory '%s'!", path);
+    case EPathStatus::FileDenied:
+      return Text("Access to file '%s' is denied!", path);
+    case EPathStatus::FolderDenied:
+      return Text("Access to directory '%s' is denied!", path);
+    case EPathStatus::FolderReadOnly:
+      return Text("Directory '%s' is read only!", path);
+    case EPathStatus::InvalidName:
+      return Text("File name '%s' is invalid!", title);
+    case EPathStatus::ExtensionNotAllowed:
+      return Text("File extension '%s' ist not allowed in path '%s'!", extension, path);
+    case EPathStatus::IsFolder:
+      return Text("Specified file '%s' is a directory!", path);
+    case EPathStatus::IsFile:
+      return Text("Specified directory '%s' is a file!", path);
+    case EPathStatus::FileExists:
+      return Text("File '%s' already exists.", path);
+  }
+  return Text("Unknown error accessing path '%s'!", path);
+}
+
+bool CFileSystemHelper::ReportPathStatus(EPathStatus status, const QString& path, bool showMessage) {
   if (status == EPathStatus::Free) return true;
+  const QString text = GetPathStatusText(status, path);
   if (status == EPathStatus::FileExists) {
-    return !showMessage || Operator().Ask(EIcon::Warning, "Warning",
-                                          Text("File '%s' already exists.\nDou you want to replace it?", path),
+    return !showMessage || Operator().Ask(EIcon::Warning, "Warning", text + "\nDou you want to replace it?",
                                           {EAnswer::Yes, EAnswer::No}) == EAnswer::Yes;
   }
-  if (showMessage) Operator().Ask(EIcon::Error, "Error", describe());
+  if (showMessage) Operator().Ask(EIcon::Error, "Error", text);
   return false;
 }
 

@@ -26,6 +26,8 @@ class CFileSystemHelper {
  public:
   static bool CreateFolderOf(const QString& path);
   static EPathStatus CheckPath(const QString& path, bool createMissingFolder);
+  /// What the status says to the operator.
+  static QString GetPathStatusText(EPathStatus status, const QString& path);
   /// Whether the path may be written. With messages the operator learns why not, and decides about a file that exists.
   static bool ReportPathStatus(EPathStatus status, const QString& path, bool showMessage);
   /// The path itself or the nearest folder above it that exists. False, with an empty text, when there is none.

@@ -2,6 +2,7 @@
 
 #include <QDateTime>
 #include <QUuid>
+#include <set>
 #include <vector>
 
 #include "builder/framework/StateClass.h"
@@ -23,9 +24,9 @@ class CBuildTask : public CStateClass {
   CStateAtom<EBuildTaskState> State{this, EBuildTaskState::Created};
   CStateAtom<float> FillLevel{this, 0.f};                        ///< 0 to 1
   CStateAtom<std::vector<CAvailableModels::SItem>> Items{this};  ///< found, but not yet on the platform
-  CStateAtom<int64_t> Duration{this, 0};                         ///< how long it was running, in milliseconds
+  CStateAtom<std::set<QString>> UnplacedFilePaths{this};  ///< of items that find no room on the platform as it is
+  CStateAtom<int64_t> Duration{this, 0};                  ///< how long it was running, in milliseconds
   CStateAtom<QDateTime> LastCheckTimeStamp{this};
-  CStateAtom<QDateTime> LastUpdateTimeStamp{this};
   CStateAtom<CStateHash> LastUpdatePlatformHash{this};
   CStateAtom<QDateTime> LastRescanTimeStamp{this};
 };

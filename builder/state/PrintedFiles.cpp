@@ -1,7 +1,11 @@
 #include <QDir>
 #include <QFile>
+#include <QTemporaryDir>
+#include <cstdio>
+#include <optional>
 #include <set>
 
+#include "builder/framework/Operator.h"
 #include "builder/framework/Text.h"
 #include "builder/geometry/ModelFile.h"
 #include "builder/state/ApplicationSettings.h"
@@ -32,6 +36,24 @@ class CTargetFolder {
   const bool isNew_;
 };
 
+/// A file that waits beside its place until it is wanted there.
+class CWaitingFile {
+ public:
+  explicit CWaitingFile(const QString& target)
+      : target_(target), folder_(QFileInfo(target).path() + "/.VNBuilder-XXXXXX") {}
+
+  /// With the target's name.
+  QString GetPath() const { return folder_.filePath(QFileInfo(target_).fileName()); }
+  /// Replaces the file that is there.
+  bool TakePlace() const {
+    return std::rename(QFile::encodeName(GetPath()).constData(), QFile::encodeName(target_).constData()) == 0;
+  }
+
+ private:
+  const QString target_;
+  const QTemporaryDir folder_;
+};
+
 /// Whether the program itself wrote an STL file. Its header names the product.
 bool IsOwnFile(const QString& path) {
   const QByteArray product = CApplicationSettings().GetProductInformation().name.toUtf8();
@@ -41,18 +63,36 @@ bool IsOwnFile(const QString& path) {
 
 }  // namespace
 
-bool CVNBState::ExportPlatformFiles(const QUuid& uuid, const QString& platformPath, const QString& separatePath) {
+bool CVNBState::ExportPlatformFiles(const QUuid& uuid, const QString& platformPath, const QString& separatePath,
+                                    CProgress* progress) {
   CPlatform* platform = FindPlatform(uuid);
   if (!platform) return false;
+  CProgress nobody;
+  CProgress& operatorsProgress = progress ? *progress : nobody;
+  const auto goOn = [&](const char* step, double fraction) {
+    operatorsProgress.SetStep(step, fraction);
+    return !operatorsProgress.IsCancelled();
+  };
+
   platform->GetHash();  // brings the computed meshes up to date
+  if (!goOn("Join models", 0.1)) return false;
   Geometry::CTriangulation print, separate;
   const bool isSplit = !separatePath.isEmpty();
   if (!CPlatformTriangulator(*platform).ComputePrintGeometry(print, isSplit ? &separate : nullptr)) return false;
-  platform->TransformToPrinterCoordinates(print, CbMatrix4Rf());
-  if (!SaveModelFileSTL(platformPath, print).success) return false;
-  if (!isSplit) return true;
-  platform->TransformToPrinterCoordinates(separate, CbMatrix4Rf());
-  return SaveModelFileSTL(separatePath, separate).success;
+
+  const auto write = [&](Geometry::CTriangulation& mesh, const CWaitingFile& file) {
+    platform->TransformToPrinterCoordinates(mesh, CbMatrix4Rf());
+    return SaveModelFileSTL(file.GetPath(), mesh).success;
+  };
+  if (!goOn("Write print file", 0.3)) return false;
+  const CWaitingFile printFile(platformPath);
+  if (!write(print, printFile)) return false;
+  std::optional<CWaitingFile> separateFile;
+  if (isSplit) {
+    if (!goOn("Write separate components", 0.5)) return false;
+    if (!write(separate, separateFile.emplace(separatePath))) return false;
+  }
+  return goOn("Write print file", 0.6) && (!separateFile || separateFile->TakePlace()) && printFile.TakePlace();
 }
 
 /// The models that were printed and whose model directory allows it. Those beside the platform still wait.

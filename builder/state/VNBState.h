@@ -9,6 +9,8 @@
 #include "builder/state/Registry.h"
 #include "builder/state/SystemVariables.h"
 
+class CProgress;
+
 /// All data of the application. Only actions change it.
 class CVNBState : public CStateClass {
  public:
@@ -43,8 +45,10 @@ class CVNBState : public CStateClass {
   void ClosePlatform(const QUuid&);
 
   /// Writes what is printed as STL; baseplates, columns, labels and supports go into a file of their own when
-  /// `separatePath` is not empty. A file is replaced only by a complete one.
-  bool ExportPlatformFiles(const QUuid&, const QString& platformPath, const QString& separatePath);
+  /// `separatePath` is not empty. Both files are complete before the first one takes its place.
+  /// @return false when it failed or was cancelled; all is as before then
+  bool ExportPlatformFiles(const QUuid&, const QString& platformPath, const QString& separatePath,
+                           CProgress* progress = nullptr);
   /// Move the source files of the printed models to a folder, or write the models there as they are placed: both where
   /// the model directory allows it. A designer's file is never replaced: a second "a.stl" becomes "a-2.stl".
   /// @return false when any model failed; the others are done all the same

@@ -1,0 +1,181 @@
+#include "builder/documents/VNBDocumentContext.h"
+
+#include <QDateTime>
+#include <QThread>
+#include <QUrl>
+
+#include "builder/framework/PlaceholderPattern.h"
+#include "builder/state/DataDirectory.h"
+#include "builder/state/VNBStateManager.h"
+#include "foundation/base/FileSystem.h"
+
+namespace Settings = VNB::FileAndDirectorySettings;
+namespace Messages = VNB::ERPLinkSettings::MessageHandling::IncomingMessages;
+
+namespace {
+
+using EFile = CVNBDocumentContext::EFile;
+using Texts = std::map<QString, QString>;
+
+/// Where the settings tell about a kind of file.
+struct SFileKind {
+  const char* extension;
+  const vns::CPropletKey<QString>& pattern;
+  const vns::CPropletKey<QString>& location;
+  const vns::CPropletKey<bool>* usesLocationOfPlatforms = nullptr;
+};
+
+const SFileKind& GetKind(EFile file) {
+  static const SFileKind c_kinds[] = {
+      {"vnb", Settings::Documents::FileTitlePattern, Settings::Documents::Location},
+      {"stl", Settings::Platforms::FileTitlePattern, Settings::Platforms::Location},
+      {"stl", Settings::SeparateComponents::FileTitlePattern, Settings::SeparateComponents::Location,
+       &Settings::SeparateComponents::UseLocationOfPlatforms},
+      {"csv", Settings::ReportCSVs::FileTitlePattern, Settings::ReportCSVs::Location,
+       &Settings::ReportCSVs::UseLocationOfPlatforms},
+      {"pdf", Settings::ReportPDFs::FileTitlePattern, Settings::ReportPDFs::Location,
+       &Settings::ReportPDFs::UseLocationOfPlatforms},
+      {"xml", Messages::FileTitlePattern, Messages::Location}};
+  return c_kinds[static_cast<size_t>(file)];
+}
+
+const vns::KvPropletData& GetSettings(const CPreferences& preferences, EFile file) {
+  if (file == EFile::Message) return preferences.ERPLinkSettings;
+  return preferences.FileAndDirectorySettings;
+}
+
+bool IsURL(const QString& path) { return path.startsWith("http:") || path.startsWith("https:"); }
+
+/// With its final "/". Without a setting files go to the user's documents.
+QString MakeFolder(const QString& location) {
+  if (location.isEmpty()) return KvFileSystem::GetSpecialFolder(KvFileSystem::ESpecialFolder::Documents);
+  const QString folder = IsURL(location) ? location : KvFileSystem::FromForeign(location);
+  return folder.endsWith('/') ? folder : folder + '/';
+}
+
+/// A value as a part of a file name: it names neither another folder nor what cannot be typed.
+QString MakeFileProof(QString value) {
+  for (QChar& c : value) {
+    if (c == '/' || c == '\\' || c.category() == QChar::Other_Control) c = '_';
+  }
+  value.replace("..", "__");
+  return value.startsWith('.') ? '_' + value.mid(1) : value;
+}
+
+/// False when the pattern is not valid or names what has no value.
+bool Expand(const CPreferences& preferences, const QString& pattern, const Texts& values, QString& text) {
+  vns::CPlaceholderPattern compiled;
+  return compiled.Compile(pattern, preferences.Placeholders.GetMatchPatterns()) && compiled.Expand(values, text);
+}
+
+}  // namespace
+
+void CVNBDocumentContext::AttachState(const CPreferences& preferences) {
+  preferences_ = &preferences;
+  dates_ = preferences.Placeholders.GetDateValues();
+}
+
+const CPlatform* CVNBDocumentContext::GetPlatform() const { return State()->FindPlatform(platform_); }
+
+// --- Placeholders ---
+
+void CVNBDocumentContext::EnsureID() {
+  if (!jobData_.ID.isEmpty()) return;
+  const QString path = GetPlatformCounterFilePath(State()->Registry.DataPath);
+  unsigned number = IncrementPlatformCounterFile(path);
+  // Another computer may be taking its number right now.
+  for (int attempt = 0; number == 0 && attempt < 10; ++attempt) {
+    QThread::msleep(10);
+    number = IncrementPlatformCounterFile(path);
+  }
+  // Two platforms must never share an id, not even while the counter cannot be written.
+  jobData_.ID = number > 0 ? QString::number(number) : QDateTime::currentDateTime().toString("yyyyMMdd-HHmmss-zzz");
+}
+
+bool CVNBDocumentContext::GetPlaceholderText(EPlaceholder placeholder, QString& text) const {
+  if (placeholder != EPlaceholder::ID || jobData_.ID.isEmpty()) return false;
+  text = jobData_.ID;
+  return true;
+}
+
+CVNBDocumentContext::Texts CVNBDocumentContext::GetValues(const CPrinter* printer, const CMaterial* material) const {
+  Texts values = dates_;
+  values["id"] = jobData_.ID;
+  if (printer) values["printer"] = printer->ID;
+  if (material) values["material"] = material->ID;
+  return values;
+}
+
+bool CVNBDocumentContext::MakePlatformName(const CPrinter& printer, const CMaterial& material, QString& name) const {
+  return Expand(*preferences_, preferences_->PlatformNamePattern, GetValues(&printer, &material), name) &&
+         !name.isEmpty();
+}
+
+std::map<QString, QString> CVNBDocumentContext::GetPublicMatchings() const {
+  const CPlatform* platform = GetPlatform();
+  Texts values = platform ? GetValues(&platform->Printer, &platform->Material) : GetValues(nullptr, nullptr);
+  values["name"] = platform ? platform->Name.Get() : jobData_.Name;
+  return values;
+}
+
+// --- Files ---
+
+QString CVNBDocumentContext::GetGivenPath(EFile file) const {
+  const QString* const c_paths[] = {&jobData_.DocumentFile,  &jobData_.PlatformFile,  &jobData_.SeparateComponentFile,
+                                    &jobData_.ReportCSVFile, &jobData_.ReportPDFFile, &messageFile_};
+  const QString& path = *c_paths[static_cast<size_t>(file)];
+  return path.isEmpty() || IsURL(path) ? path : KvFileSystem::FromForeign(path);
+}
+
+void CVNBDocumentContext::SetFilePath(EFile file, const QString& path) {
+  QString* const c_paths[] = {&jobData_.DocumentFile,  &jobData_.PlatformFile,  &jobData_.SeparateComponentFile,
+                              &jobData_.ReportCSVFile, &jobData_.ReportPDFFile, &messageFile_};
+  *c_paths[static_cast<size_t>(file)] = path;
+  // A job keeps the id by which the ERP system knows it.
+  if (path.isEmpty() || (origin_ == EOrigin::ERPLinkJob && !jobData_.ID.isEmpty())) return;
+
+  const QString title = GetFileTitle(file);
+  vns::CPlaceholderPattern pattern;
+  Texts values;
+  const bool isMatch = pattern.Compile(GetSettings(*preferences_, file).Get(GetKind(file).pattern),
+                                       preferences_->Placeholders.GetMatchPatterns()) &&
+                       pattern.Match(title, values);
+  const QString& id = values["id"];
+  jobData_.ID = isMatch && !id.isEmpty() ? id : title;
+}
+
+QString CVNBDocumentContext::GetFileFolder(EFile file) const {
+  const QString given = GetGivenPath(file);
+  if (!given.isEmpty()) return KvFileSystem::SplitPath(given).folder;
+  const SFileKind& kind = GetKind(file);
+  const vns::KvPropletData& settings = GetSettings(*preferences_, file);
+  if (kind.usesLocationOfPlatforms && settings.Get(*kind.usesLocationOfPlatforms))
+    return GetFileFolder(EFile::Platform);
+  return MakeFolder(settings.Get(kind.location));
+}
+
+QString CVNBDocumentContext::GetFileTitle(EFile file) const {
+  const QString given = GetGivenPath(file);
+  if (!given.isEmpty()) return KvFileSystem::SplitPath(given).title;
+  Texts values = GetPublicMatchings();
+  for (auto& [name, value] : values) value = MakeFileProof(value);
+  QString title;
+  // A pattern that says nothing would give all documents one name.
+  const bool isExpanded =
+      Expand(*preferences_, GetSettings(*preferences_, file).Get(GetKind(file).pattern), values, title);
+  return isExpanded && !title.isEmpty() ? title : values["id"];
+}
+
+QString CVNBDocumentContext::GetFilePath(EFile file) const {
+  const QString given = GetGivenPath(file);
+  if (!given.isEmpty()) return given;
+  const QString folder = GetFileFolder(file), title = GetFileTitle(file);
+  return folder + (IsURL(folder) ? QString(QUrl::toPercentEncoding(title)) : title) + '.' + GetKind(file).extension;
+}
+
+QString CVNBDocumentContext::GetMovedModelsFolder() const {
+  const vns::KvPropletData& settings = preferences_->FileAndDirectorySettings;
+  const bool usesPlatforms = settings.Get(Settings::MovedModels::UseFolderAtLocationOfPlatforms);
+  return (usesPlatforms ? GetFileFolder(EFile::Platform) : MakeFolder(settings.Get(Settings::MovedModels::Location))) +
+         GetFileTitle(EFile::Platform);
+}
