@@ -2,7 +2,10 @@
 
 #include <array>
 #include <memory>
+#include <string>
 #include <string_view>
+
+#include "foundation/base/Exception.h"
 
 struct CbRTTI;
 
@@ -44,4 +47,14 @@ std::unique_ptr<IObject> CreateObject() {
 template <class T>
 std::unique_ptr<IObject> CloneObject(const IObject& object) {
   return std::make_unique<T>(dynamic_cast<const T&>(object));
+}
+
+/// The object of a class that a file names. Throws CbException unless the class is known, of T's kind, and can be made.
+template <class T>
+std::unique_ptr<T> CreateByName(std::string_view name) {
+  const CbRTTI* type = CbRTTI::Find(name);
+  if (!type || !type->create || !type->IsKindOf(T::RTTI)) {
+    throw CbException("The file contains something of the unknown kind \"" + std::string(name) + "\".");
+  }
+  return std::unique_ptr<T>(dynamic_cast<T*>(type->create().release()));
 }

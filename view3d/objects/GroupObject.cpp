@@ -20,14 +20,6 @@ bool IsPlaced(const KvSceneObject& object) {
   return IsFinite(place) && place != CbVector3f{c_nowhere, c_nowhere, c_nowhere};
 }
 
-std::unique_ptr<KvSceneObject> CreateSceneObject(const std::string& className) {
-  const CbRTTI* type = CbRTTI::Find(className);
-  if (!type || !type->create || !type->IsKindOf(KvSceneObject::RTTI)) {
-    throw CbException("A scene contains an object of the unknown type \"" + className + "\".");
-  }
-  return std::unique_ptr<KvSceneObject>(dynamic_cast<KvSceneObject*>(type->create().release()));
-}
-
 }  // namespace
 
 KvGroupObject::KvGroupObject() { SetName("group object"); }
@@ -336,7 +328,7 @@ void KvGroupObject::Serialize(CbStreamReadBinary& stream) {
   RemoveAllItems();
   for (auto count = stream.Read<uint32_t>(); count > 0; --count) {
     const auto className = stream.Read<std::string>();
-    if (!className.empty()) readMember(CreateSceneObject(className));
+    if (!className.empty()) readMember(CreateByName<KvSceneObject>(className));
   }
   RemoveAllLights();
   for (auto count = stream.Read<uint32_t>(); count > 0; --count) readMember(std::make_unique<KvLightObject>());

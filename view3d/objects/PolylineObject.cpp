@@ -58,12 +58,7 @@ void KvPolylineObject::Serialize(CbStreamWriteBinary& stream) const {
 void KvPolylineObject::Serialize(CbStreamReadBinary& stream) {
   stream.ReadAndCompareVersion(1);
   KvLineObject::Serialize(stream);
-  const std::string name = stream.Read<std::string>();
-  const CbRTTI* const type = CbRTTI::Find(name);
-  if (!type || !type->IsKindOf(KvPolyline3D::RTTI) || !type->create) {
-    throw CbExceptionStream("A stored line has an unknown kind of polyline.");
-  }
-  std::shared_ptr<KvPolyline3D> polyline(dynamic_cast<KvPolyline3D*>(type->create().release()));
+  std::shared_ptr<KvPolyline3D> polyline = CreateByName<KvPolyline3D>(stream.Read<std::string>());
   polyline->Serialize(stream);
   SetData(std::move(polyline));
 }

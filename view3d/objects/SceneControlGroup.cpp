@@ -124,11 +124,7 @@ void KvSceneControlGroup::Serialize(CbStreamReadBinary& stream) {
   for (auto count = stream.Read<uint32_t>(); count > 0; --count) {
     const auto className = stream.Read<std::string>();
     if (className.empty()) continue;
-    const CbRTTI* type = CbRTTI::Find(className);
-    if (!type || !type->create || !type->IsKindOf(KvSceneControl::RTTI)) {
-      throw CbException("A scene contains a control of the unknown type \"" + className + "\".");
-    }
-    std::unique_ptr<KvSceneControl> control(dynamic_cast<KvSceneControl*>(type->create().release()));
+    auto control = CreateByName<KvSceneControl>(className);
     control->SetParent(this);
     control->Serialize(stream);
     add(std::move(control));

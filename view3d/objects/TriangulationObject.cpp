@@ -238,11 +238,8 @@ void KvTriangulationObject::Serialize(CbStreamReadBinary& stream) {
   OperatorList operators;
   const auto count = stream.Read<uint32_t>();
   for (uint32_t i = 0; i < count; ++i) {
-    const CbRTTI* type = CbRTTI::Find(stream.Read<QString>().toStdString());
-    if (!type || !type->create || !type->IsKindOf(KvMeshOperator::RTTI)) {
-      throw CbException("A stored object has an unknown mesh operator.");
-    }
-    operators.emplace_back(dynamic_cast<KvMeshOperator*>(type->create().release()))->Serialize(stream);
+    operators.push_back(CreateByName<KvMeshOperator>(stream.Read<std::string>()));
+    operators.back()->Serialize(stream);
   }
   operators_ = std::move(operators);
   smoothNormalsIterations_ = stream.Read<uint32_t>();

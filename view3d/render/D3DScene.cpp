@@ -47,6 +47,17 @@ SSceneList& SceneList() {
   return list;
 }
 
+template <class F>
+bool KvD3DScene::attempt(F action) {
+  try {
+    action();
+    return true;
+  } catch (...) {
+    handle(std::current_exception());
+    return false;
+  }
+}
+
 KvD3DScene::KvD3DScene(std::unique_ptr<IMessageDisplayer> displayer, const QString& name)
     : CbIClassName(name), displayer_(std::move(displayer)), latestPickPoint_(c_noPoint) {
   if (!displayer_) throw CbExceptionPreconditionViolation("A scene needs a message displayer.");
@@ -64,7 +75,7 @@ KvD3DScene::KvD3DScene(std::unique_ptr<IMessageDisplayer> displayer, const QStri
   {
     const std::scoped_lock lock(SceneList().mutex);
     SceneList().scenes.push_back(this);
-    SceneList().Added.Emit(*this);
+    attempt([&] { SceneList().Added.Emit(*this); });
   }
   KvWaitCursor::AddObserver(*this);
   for (const int message : {6, 7, 19}) Observe(*sceneGraph_, message);
@@ -75,7 +86,7 @@ KvD3DScene::~KvD3DScene() {
   KvWaitCursor::RemoveObserver(*this);
   {
     const std::scoped_lock lock(SceneList().mutex);
-    SceneList().Removed.Emit(*this);
+    attempt([&] { SceneList().Removed.Emit(*this); });
     std::erase(SceneList().scenes, this);
   }
   dropDevice();
@@ -88,13 +99,7 @@ bool KvD3DScene::Create(uint32_t width, uint32_t height) {
   created_ = true;
   width_ = std::max(width, 1u);
   height_ = std::max(height, 1u);
-  try {
-    startDevice();
-    return true;
-  } catch (...) {
-    handle(std::current_exception());
-    return false;
-  }
+  return attempt([&] { startDevice(); });
 }
 
 void KvD3DScene::Destroy() {
@@ -135,7 +140,7 @@ void KvD3DScene::OnSize(uint32_t width, uint32_t height) {
   if (width == 0 || height == 0 || (width == width_ && height == height_)) return;
   width_ = width;
   height_ = height;
-  try {
+  attempt([&] {
     if (device_) {
       sceneGraph_->OnBeforeResizeBuffers(*device_);
       device_->Resize(width, height);
@@ -144,9 +149,7 @@ void KvD3DScene::OnSize(uint32_t width, uint32_t height) {
     if (device_) onRestartDevice();
     InitiateRendering();
     Resized.Emit();
-  } catch (...) {
-    handle(std::current_exception());
-  }
+  });
 }
 
 // Frames
@@ -165,13 +168,9 @@ bool KvD3DScene::Render() {
 bool KvD3DScene::render() {
   if (rendering_) return false;
   const SFlag rendering(rendering_);
-  try {
-    drawFrame();
-    return true;
-  } catch (...) {
-    handle(std::current_exception());
-    return false;
-  }
+  const bool succeeded = attempt([&] { drawFrame(); });
+  attempt([&] { sceneGraph_->EndFrame(); });
+  return succeeded;
 }
 
 void KvD3DScene::drawFrame() {
@@ -180,11 +179,6 @@ void KvD3DScene::drawFrame() {
   NotifyObservers(10);
   if (!device_) startDevice();
   renderingInitiated_ = false;
-
-  struct SEnd {
-    KvSceneGraph& graph;
-    ~SEnd() { graph.EndFrame(); }
-  } end{*sceneGraph_};
 
   const Graphics::STargets targets = device_->GetTargets();
   for (const auto& color : targets.colors) {
@@ -236,20 +230,17 @@ KvColorRGBA KvD3DScene::SetBackgroundColor(KvColorRGBA color) { return std::exch
 void KvD3DScene::forgetPick() { latestPickPoint_ = c_noPoint; }
 
 template <class F>
-bool KvD3DScene::pickInto(KvPickInfoList& hits, KvSceneObject* restriction, F pick) try {
+bool KvD3DScene::pickInto(KvPickInfoList& hits, KvSceneObject* restriction, F pick) {
   hits.Reset();
   KvCameraObject* cameraObject = sceneGraph_->GetActiveCameraObject();
-  if (!cameraObject) return false;
-  if (device_) {
-    if (restriction && restriction->GetForceInit()) restriction->Init(*device_);
-    initWaitingGroups();
-  }
-  pick(cameraObject->GetCamera());
-  hits.Sort();
-  return true;
-} catch (...) {
-  handle(std::current_exception());
-  return false;
+  return cameraObject && attempt([&] {
+           if (device_) {
+             if (restriction && restriction->GetForceInit()) restriction->Init(*device_);
+             initWaitingGroups();
+           }
+           pick(cameraObject->GetCamera());
+           hits.Sort();
+         });
 }
 
 void KvD3DScene::initWaitingGroups() {

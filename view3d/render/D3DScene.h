@@ -148,6 +148,8 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
   void startDevice();
   void dropDevice();
   void restoreActiveCamera();
+  template <class F>
+  bool attempt(F action);  ///< false when it threw; what is thrown goes to handleException
   void handle(std::exception_ptr exception);
   void forgetPick();
   void showCursor(Qt::CursorShape cursor);

@@ -14,20 +14,6 @@
 #include "view3d/render/ConstantBufferManager.h"
 #include "view3d/render/TransparencyManager.h"
 
-namespace {
-
-constexpr uint32_t c_none = 0xFFFFFFFF;
-
-std::shared_ptr<KvShaderProperty> CreateShaderProperty(const std::string& className) {
-  const CbRTTI* type = CbRTTI::Find(className);
-  if (!type || !type->create || !type->IsKindOf(KvShaderProperty::RTTI)) {
-    throw CbException("A scene contains a shader property of the unknown type \"" + className + "\".");
-  }
-  return std::shared_ptr<KvShaderProperty>(dynamic_cast<KvShaderProperty*>(type->create().release()));
-}
-
-}  // namespace
-
 KvSceneGraph::KvSceneGraph()
     : constantBufferManager_(std::make_unique<KvConstantBufferManager>()),
       trackBall_(std::make_unique<KvTrackBallObject>()) {
@@ -300,7 +286,7 @@ void KvSceneGraph::Serialize(CbStreamWriteBinary& stream) const {
     stream.Write(std::string(property->GetRTTI().name));
     property->Serialize(stream);
   }
-  stream.Write(defaultShader_ ? view_.FindIndex(*defaultShader_) : c_none);
+  stream.Write(defaultShader_ ? view_.FindIndex(*defaultShader_) : 0xFFFFFFFF);
   objects_.Serialize(stream);
   view_.Serialize(stream);
   controls_.Serialize(stream);
@@ -314,7 +300,7 @@ void KvSceneGraph::Serialize(CbStreamReadBinary& stream) {
   for (uint32_t i = 0; i < propertyCount; ++i) {
     const auto className = stream.Read<std::string>();
     if (className.empty()) continue;
-    auto property = CreateShaderProperty(className);
+    auto property = CreateByName<KvShaderProperty>(className);
     property->Serialize(stream);
     defaultProperties_[i] = std::move(property);
   }
