@@ -65,6 +65,9 @@ class CRequest {
     long status = 0;
     curl_easy_getinfo(curl_.get(), CURLINFO_RESPONSE_CODE, &status);
     reply_.status = int(status);
+    const char* url = nullptr;
+    curl_easy_getinfo(curl_.get(), CURLINFO_EFFECTIVE_URL, &url);
+    reply_.url = QString::fromUtf8(url);
     if (status < 200 || status > 299) {
       throw CException(reason_.isEmpty() ? QStringLiteral("HTTP status %1").arg(status) : reason_, reply_.status);
     }

@@ -23,6 +23,7 @@ struct SReply {
   int status = 0;
   Headers headers;
   QByteArray body;
+  QString url;  // after redirects
 };
 
 /// Code below 100: libcurl's, no reply came. Else the HTTP status, with its reason as text.

@@ -1,0 +1,207 @@
+#include "builder/erplink/Transport.h"
+
+#include <arpa/inet.h>
+
+#include <QDateTime>
+#include <QDir>
+#include <QFileInfo>
+#include <QProcess>
+#include <QUrl>
+#include <pugixml.hpp>
+#include <sstream>
+
+#include "builder/erplink/Checks.h"
+#include "builder/erplink/MessageDocument.h"
+#include "foundation/base/FileSystem.h"
+#include "foundation/base/Http.h"
+
+namespace Http = Network::Http;
+using namespace std::chrono_literals;
+
+namespace ERPLink {
+namespace {
+
+constexpr qint64 c_largestFile = 64 << 20;
+constexpr std::chrono::milliseconds c_timeout = 5s;
+constexpr const char* c_contentType = "application/xml; charset=utf-8";
+
+bool IsThisComputer(const QString& url) {
+  const QString host = QUrl(url).host();
+  in_addr address{};
+  return host == "localhost" || host == "::1" ||
+         (inet_pton(AF_INET, host.toLatin1().constData(), &address) == 1 && ntohl(address.s_addr) >> 24 == 127);
+}
+
+/// Names the computer that a message came from when nothing protected it on its way.
+/// @param finalUrl after redirects
+QString GetUnprotectedSender(const QString& url, const QString& finalUrl) {
+  if (url.startsWith("https:")) return {};  // its redirects are protected as well
+  for (const QString& address : {url, finalUrl}) {
+    const QString host = QUrl(address).host();
+    if (!IsThisComputer(address)) return host.isEmpty() ? address : host;
+  }
+  return {};
+}
+
+}  // namespace
+
+bool IsURL(const QString& source) { return source.startsWith("https:") || source.startsWith("http:"); }
+
+QString MakeAbsoluteSource(const QString& source) {
+  return IsURL(source) ? source : QDir::cleanPath(QFileInfo(source).absoluteFilePath());
+}
+
+QString MakeReplyFilePath() {
+  const QString folder = KvFileSystem::GetSpecialFolder(KvFileSystem::ESpecialFolder::UserData) + "vns_erp_link/";
+  QDir().mkpath(folder);
+  QFile::setPermissions(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+  for (QDateTime time = QDateTime::currentDateTime();; time = time.addMSecs(1)) {
+    const QString path = folder + time.toString("'messages_'yyyy_MM_dd_HHmmss'0'zzz'.xml'");
+    // When the folder cannot be written, whoever writes the file says so.
+    if (QFile(path).open(QIODevice::WriteOnly | QIODevice::NewOnly) || !QFileInfo::exists(path)) return path;
+  }
+}
+
+// --- In ---
+
+bool DownloadMessages(const QString& url, QString& path, QString& sender, CIssueTracker& issues) {
+  const QString text = QStringLiteral("The messages could not be fetched from '%1'. %2");
+  try {
+    const Http::SReply reply = Http::Get(url, {{"Accept", c_contentType}}, c_timeout);
+    sender = GetUnprotectedSender(url, reply.url);
+    path = MakeReplyFilePath();
+    if (KvFileSystem::ReplaceFile(path, reply.body)) return true;
+    return issues.AddIssue(EIssueKind::ResponseChannelFailed,
+                           text.arg(url, QStringLiteral("The temporary file '%1' could not be stored.").arg(path)));
+  } catch (const Http::CException& e) {
+    return issues.AddIssue(EIssueKind::ResponseChannelFailed,
+                           text.arg(url, QStringLiteral("(%1) %2").arg(e.code).arg(e.GetText())));
+  }
+}
+
+bool ReadMessageFile(const QString& path, CMessages& messages, CIssueTracker& issues) {
+  issues.Clear();
+  const auto addUnreadable = [&](const QString& reason) {
+    return issues.AddIssue(EIssueKind::NoXMLFile,
+                           QStringLiteral("The file '%1' could not be read (%2).").arg(path, reason));
+  };
+  QFile file(path);
+  if (!file.open(QIODevice::ReadOnly)) return addUnreadable(file.errorString());
+  const QByteArray bytes = file.read(c_largestFile + 1);
+  if (bytes.size() > c_largestFile) return addUnreadable("It is larger than 64 MB");
+
+  pugi::xml_document document;
+  const pugi::xml_parse_result result = document.load_buffer(bytes.constData(), size_t(bytes.size()));
+  if (!result) return addUnreadable(result.description());
+  const pugi::xml_node root = document.child("erp_link");
+  if (!root) {
+    return issues.AddIssue(
+        EIssueKind::NoERPLinkNode,
+        QStringLiteral("The file '%1' could not be parsed. The node <erp_link> does not exist.").arg(path));
+  }
+  CMessages read;
+  if (!ReadDocument(root, read, issues)) {
+    return issues.AddIssue(EIssueKind::InvalidMessages, QStringLiteral("The file '%1' could not be parsed.").arg(path));
+  }
+  for (const auto& message : read) {
+    message->Context.Folder = QFileInfo(path).path();
+    messages.push_back(message);
+  }
+  return true;
+}
+
+bool ReceiveMessages(const QString& source, QString& path, CMessages& messages, CIssueTracker& issues) {
+  QString sender;
+  if (!IsURL(source)) {
+    path = KvFileSystem::InterpretEnvironment(source);
+  } else if (!DownloadMessages(source, path, sender, issues)) {
+    return false;
+  }
+  CMessages received;
+  if (!ReadMessageFile(path, received, issues)) return false;
+  for (const auto& message : received) {
+    message->Context.Sender = sender;
+    messages.push_back(message);
+  }
+  return true;
+}
+
+// --- Out ---
+
+bool WriteMessageFile(const QString& path, const CMessages& messages, CIssueTracker& issues) {
+  issues.Clear();
+  pugi::xml_document document;
+  std::ostringstream stream;
+  if (WriteDocument(document.append_child("erp_link"), messages, issues)) {
+    document.save(stream, "\t");
+    if (KvFileSystem::ReplaceFile(path, QByteArray::fromStdString(stream.str()))) return true;
+  }
+  return issues.AddIssue(EIssueKind::NoXMLFile, QStringLiteral("The file '%1' could not be written.").arg(path));
+}
+
+bool StartApplication(const QString& program, const QStringList& arguments, const QString& folder,
+                      CIssueTracker& issues) {
+  QProcess process;
+  // A name alone is looked for as in a terminal; the new folder changes nothing.
+  process.setProgram(program.contains('/') ? QFileInfo(program).absoluteFilePath() : program);
+  process.setArguments(arguments);
+  process.setWorkingDirectory(folder);
+  if (process.startDetached()) return true;
+  return issues.AddIssue(
+      EIssueKind::ResponseChannelFailed,
+      QStringLiteral("The application '%1' could not be started. %2").arg(program, process.errorString()));
+}
+
+bool PostMessageFile(const QString& path, const QString& url, CIssueTracker& issues) {
+  const auto fail = [&](const QString& reason) {
+    return issues.AddIssue(EIssueKind::ResponseChannelFailed,
+                           QStringLiteral("The messages could not be sent to '%1'. %2").arg(url, reason));
+  };
+  QFile file(path);
+  const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+  if (bytes.isEmpty() || bytes.size() != file.size()) {
+    return fail(QStringLiteral("The temporary file '%1' could not be loaded.").arg(path));
+  }
+  try {
+    Http::Post(url, bytes, {{"Content-Type", c_contentType}}, c_timeout);
+    return true;
+  } catch (const Http::CException& e) {
+    return fail(QStringLiteral("(%1) %2").arg(e.code).arg(e.GetText()));
+  }
+}
+
+bool SendMessages(const SResponseChannel& channel, const CMessages& messages, const CMayStart& mayStart,
+                  CIssueTracker& issues) {
+  if (channel.IsEmpty()) return true;
+  const QString path = MakeReplyFilePath();
+  if (!WriteMessageFile(path, messages, issues)) {
+    QFile::remove(path);
+    return false;
+  }
+  if (!channel.Application.isEmpty()) {
+    const QString program = ExpandEnvironment(channel.Application);
+    const QString sender = messages.empty() ? QString() : messages.front()->Context.Sender;
+    if (!CheckPath(channel.Application, issues)) return false;
+    if (!sender.isEmpty() && !mayStart(program, sender)) {
+      return issues.AddIssue(
+          EIssueKind::ResponseChannelFailed,
+          QStringLiteral("The application '%1' was not started, as you wished. '%2' named it.").arg(program, sender));
+    }
+    const QStringList arguments = QProcess::splitCommand(channel.Arguments) << path;
+    if (!StartApplication(program, arguments, QFileInfo(path).path(), issues)) return false;
+  }
+  if (!channel.URL.isEmpty() && !PostMessageFile(path, channel.URL, issues)) return false;
+  if (!channel.File.isEmpty()) {
+    const QString target = KvFileSystem::FromForeign(channel.File);
+    if (!CheckPath(channel.File, issues)) return false;
+    if (!KvFileSystem::AppendFile(path, target)) {
+      return issues.AddIssue(EIssueKind::ResponseChannelFailed,
+                             QStringLiteral("The messages could not be appended to '%1'.").arg(target));
+    }
+  }
+  // A program may still have to read it.
+  if (channel.Application.isEmpty()) QFile::remove(path);
+  return true;
+}
+
+}  // namespace ERPLink
