@@ -7,7 +7,7 @@
 
 class KvSceneControl;
 
-/// A 3D scene that reacts to the mouse: overlay controls come first, then the active view modes.
+/// A 3D scene that reacts to the mouse: pickable overlay controls come first, then the active view modes.
 ///
 ///     KvD3DSceneInteractive scene(std::make_unique<IMessageDisplayer>(), "Preview");
 ///     KvSceneWidget widget(scene, parent);        // creates the scene and shows it
@@ -19,21 +19,20 @@ class KvSceneControl;
 class KvD3DSceneInteractive : public KvD3DScene {
  public:
   KvD3DSceneInteractive(std::unique_ptr<IMessageDisplayer> displayer, const QString& name);
-  ~KvD3DSceneInteractive() override;
+  ~KvD3DSceneInteractive() override { Destroy(); }
 
   KvViewModeManager& GetViewModeManager() { return viewModes_; }
 
   /// Listens to the 3D mouse. Non-zero: wants more idle time.
   virtual int OnIdle(int count);
   bool IsInputDeviceInteracting() const { return spaceballMoves_; }  ///< the 3D mouse is in use
-  /// Whether there is a 3D mouse; with `open` one that is not open yet is opened.
-  static bool IsSpaceballAvailable(bool open);
+  static bool IsSpaceballAvailable(bool open);                       ///< with `open` one that is there is opened
   bool spaceballEnabled = true;
 
   // Input, from whatever shows the scene. Points are pixels of the picture; true when something used it
 
   bool OnMousePress(EventManager::SClick click, QPoint point);
-  bool OnMouseMove(QPoint point);
+  bool OnMouseMove(QPoint point, Qt::MouseButtons pressed);
   bool OnMouseRelease(Qt::MouseButton button, QPoint point);
   bool OnMouseWheel(uint32_t flags, int delta, QPoint point);
   void OnMouseLeave();
@@ -41,17 +40,18 @@ class KvD3DSceneInteractive : public KvD3DScene {
   void OnCaptureLost();
 
  protected:
+  // Overrides call these first, and last.
   void onCreate() override {}
-  void onDestroy() override;
+  void onDestroy() override { OnCaptureLost(); }
 
  private:
   KvSceneControl* findControl(QPoint point);
   void hover(KvSceneControl* control);
-  void releaseControl(QPoint point, bool clicked);
+  void releaseControl(QPoint point);
 
   KvViewModeManager viewModes_;
   KvObservablePointerWeak<KvSceneControl> hovered_, pressed_;
   Qt::MouseButton pressedButton_ = Qt::NoButton;
-  std::optional<QPoint> mouse_;  ///< where it is, while it is over the scene
+  std::optional<QPoint> mouse_;  ///< while it is over the scene
   bool spaceballMoves_ = false;
 };

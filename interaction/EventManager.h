@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <functional>
 
-#include "foundation/math/Vector.h"
+#include "interaction/SpaceballDevice.h"
 
 class KvViewMode;
 
@@ -25,11 +25,6 @@ struct SClick {
 inline constexpr SClick ClickLeft{Qt::LeftButton}, ClickMiddle{Qt::MiddleButton}, ClickRight{Qt::RightButton};
 
 }  // namespace EventManager
-
-/// One report of a 3D mouse, in the axes of the device.
-struct SSpaceballMotion {
-  CbVector3f translation, rotation;
-};
 
 // What a view mode wants to hear of. Handlers take a pixel of the picture and return 1 when they used the event, else
 // 0; any of them may be empty, which counts as 0.

@@ -19,23 +19,24 @@ class KvSceneWidget : public QWidget {
   ~KvSceneWidget() override;
 
  protected:
-  bool event(QEvent* event) override;
   void paintEvent(QPaintEvent* event) override;
-  void resizeEvent(QResizeEvent* event) override;
   void showEvent(QShowEvent* event) override;
   void hideEvent(QHideEvent* event) override;
+  void focusOutEvent(QFocusEvent* event) override;
+  void leaveEvent(QEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
   void mouseMoveEvent(QMouseEvent* event) override;
   void mouseReleaseEvent(QMouseEvent* event) override;
   void wheelEvent(QWheelEvent* event) override;
-  void leaveEvent(QEvent* event) override;
-  void focusOutEvent(QFocusEvent* event) override;
 
  private:
-  QPoint pixel(const QPointF& position) const { return (position * devicePixelRatioF()).toPoint(); }
-  void fitScene();
+  QSize getSizeInPixels() const;
+  QPoint toPixel(const QPointF& position) const;
+  void hideScene();
+  template <class F>
+  void pass(QEvent& event, F call);
 
   KvObservablePointerWeak<KvD3DSceneInteractive> scene_;
   std::vector<CConnection> connections_;
-  bool painting_ = false;
+  bool isPainting_ = false;
 };

@@ -63,10 +63,12 @@ class KvViewModeManager {
   };
 
   ActivePtr find(const KvViewMode& mode) const;
-  template <class Registration, class Call>
-  bool offer(std::deque<Registration> SActive::*registrations, bool toAll, Call call);
-  template <class Call>
-  std::optional<int> invoke(const ActivePtr& active, Call call);
+  template <class Registration>
+  void keep(std::deque<Registration> SActive::*registrations, const Registration& registration);
+  template <class Registration, class F>
+  bool offer(std::deque<Registration> SActive::*registrations, F call);
+  template <class F>
+  static std::optional<int> invoke(const ActivePtr& active, F handler);
 
   KvD3DSceneInteractive& scene_;
   std::vector<KvViewMode*> registered_;

@@ -1,0 +1,108 @@
+#include "interaction/SceneWidget.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+#include <QWheelEvent>
+#include <cmath>
+
+#include "interaction/D3DSceneInteractive.h"
+#include "view3d/scenegraph/SceneGraph.h"
+
+namespace {
+
+int GetModifiers(const QInputEvent& event) {
+  int modifiers = 0;
+  if (event.modifiers() & Qt::ControlModifier) modifiers |= EventManager::Ctrl;
+  if (event.modifiers() & Qt::ShiftModifier) modifiers |= EventManager::Shift;
+  return modifiers;
+}
+
+}  // namespace
+
+KvSceneWidget::KvSceneWidget(KvD3DSceneInteractive& scene, QWidget* parent) : QWidget(parent), scene_(&scene) {
+  setAttribute(Qt::WA_OpaquePaintEvent);
+  setMouseTracking(true);
+  setFocusPolicy(Qt::StrongFocus);
+  setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+  setCursor(scene.GetCursor());
+  connections_.push_back(scene.CursorChanged.Connect([this](Qt::CursorShape cursor) { setCursor(cursor); }));
+  connections_.push_back(scene.GetSceneGraph().EndOfFrame.Connect([this] {
+    if (!isPainting_) update();
+  }));
+  const QSize pixels = getSizeInPixels();
+  if (!scene.IsCreated()) scene.Create(static_cast<uint32_t>(pixels.width()), static_cast<uint32_t>(pixels.height()));
+}
+
+KvSceneWidget::~KvSceneWidget() { hideScene(); }
+
+QSize KvSceneWidget::getSizeInPixels() const { return (QSizeF(size()) * devicePixelRatioF()).toSize(); }
+
+QPoint KvSceneWidget::toPixel(const QPointF& position) const {
+  const QPointF pixel = position * devicePixelRatioF();
+  return {static_cast<int>(std::floor(pixel.x())), static_cast<int>(std::floor(pixel.y()))};
+}
+
+void KvSceneWidget::hideScene() {
+  if (!scene_) return;
+  scene_->OnCaptureLost();
+  scene_->SetWindowVisible(false);
+}
+
+/// Hands an event on and has the scene painted anew when that changed it.
+template <class F>
+void KvSceneWidget::pass(QEvent& event, F call) {
+  if (!scene_) return;
+  event.setAccepted(call(*scene_));
+  if (scene_ && scene_->IsRenderingInitiated()) update();
+}
+
+void KvSceneWidget::paintEvent(QPaintEvent*) {
+  QPainter painter(this);
+  if (scene_) {
+    // After a move to a screen with other pixels no resize event comes.
+    const QSize pixels = getSizeInPixels();
+    isPainting_ = true;
+    scene_->OnSize(static_cast<uint32_t>(pixels.width()), static_cast<uint32_t>(pixels.height()));
+    if (scene_->IsRenderingInitiated()) scene_->Render();
+    isPainting_ = false;
+  }
+  if (scene_ && !scene_->GetPicture().isNull()) {
+    painter.setCompositionMode(QPainter::CompositionMode_Source);
+    painter.drawImage(rect(), scene_->GetPicture());
+  } else {
+    painter.fillRect(rect(), palette().window());
+  }
+}
+
+void KvSceneWidget::showEvent(QShowEvent*) {
+  if (scene_) scene_->SetWindowVisible(true);
+}
+
+void KvSceneWidget::hideEvent(QHideEvent*) { hideScene(); }
+
+void KvSceneWidget::focusOutEvent(QFocusEvent* event) {
+  pass(*event, [](KvD3DSceneInteractive& scene) { return scene.OnCaptureLost(), true; });
+}
+
+void KvSceneWidget::leaveEvent(QEvent* event) {
+  pass(*event, [](KvD3DSceneInteractive& scene) { return scene.OnMouseLeave(), true; });
+}
+
+void KvSceneWidget::mousePressEvent(QMouseEvent* event) {
+  const EventManager::SClick click{event->button(), GetModifiers(*event)};
+  pass(*event, [&](auto& scene) { return scene.OnMousePress(click, toPixel(event->position())); });
+}
+
+void KvSceneWidget::mouseMoveEvent(QMouseEvent* event) {
+  pass(*event, [&](auto& scene) { return scene.OnMouseMove(toPixel(event->position()), event->buttons()); });
+}
+
+void KvSceneWidget::mouseReleaseEvent(QMouseEvent* event) {
+  pass(*event, [&](auto& scene) { return scene.OnMouseRelease(event->button(), toPixel(event->position())); });
+}
+
+void KvSceneWidget::wheelEvent(QWheelEvent* event) {
+  const auto flags = static_cast<uint32_t>(GetModifiers(*event));
+  pass(*event,
+       [&](auto& scene) { return scene.OnMouseWheel(flags, event->angleDelta().y(), toPixel(event->position())); });
+}
