@@ -11,13 +11,17 @@
 #include "builder/views/VMAnalyzeScene.h"
 #include "builder/views/VMSelectModels.h"
 #include "interaction/D3DSceneInteractive.h"
+#include "view3d/scenegraph/SceneObject.h"
 
+class CLayer;
+class CModel;
 class CPlatform;
 class CVNBState;
 class KvEffectPhongPenetration;
 class KvGroupObject;
 class KvPropertyPhong;
 class KvSceneControlGroup;
+class KvSceneControlStatic;
 class KvTransformation;
 class KvTriangulationObject;
 
@@ -85,6 +89,9 @@ class CPlatform3DScene : public KvD3DSceneInteractive {
 
   void OnStateChanged(const CVNBState&);
   void ShowPlatform(const CVNBState&, const CPlatform&);
+  bool FollowSettings(const CVNBState&, const CPlatform&);  ///< whether another part of the layers is visible
+  void FollowLayers(const CVNBState&, const CPlatform&, bool visibilityChanged);
+  void FollowModels(const CVNBState&, const CPlatform&);
   void Clear();
   void ApplyViewSettings();
   void ApplyToolsMode(const QString& mode);
@@ -94,16 +101,20 @@ class CPlatform3DScene : public KvD3DSceneInteractive {
   /// Shows a copy of the mesh. An object that shows this very mesh already is left alone.
   void SetTriangulationObject(const QUuid& id, EObjectKind, const Geometry::CTriangulation&);
   void RemoveObject(const QUuid& id, EObjectKind);
+  static KvSceneObject::EObjectState GetObjectState(EModelHighlight);
   void SetObjectPlacement(const QUuid& id, EObjectKind, const KvTransformation&, EModelHighlight, bool visible);
-  void BuildLayerObjects(const CPlatform&, const QUuid& layer);
+  void BuildLayerObjects(const CPlatform&, const CLayer&);
   void RemoveLayerObjects(const QUuid& layer);
   void ApplyLayerVisibility(const QUuid& layer);
   void BuildLayerVolume(const CPlatform&, const QUuid& layer);
   void BuildBuildVolume(const CPlatform&);
   void PlaceBuildVolume(const CPlatform&);
-  void BuildModelObjects(const CPlatform&, const QUuid& model);
-  void UpdateModelObjects(const CPlatform&, const QUuid& model);
+  void BuildModelObjects(const CModel&);
+  void UpdateModelObjects(const CModel&);
   void RemoveModelObjects(const QUuid& model);
+  /// Collision geometry, as far as it is switched on.
+  void SetAuxiliaryObject(const QUuid& id, EObjectKind, const std::shared_ptr<const Geometry::CTriangulation>&);
+  void BuildAuxiliaryLayerObjects(const CLayer&);
   void BuildAuxiliaryObjects(const CPlatform&);
   void SetMaterialColor(EObjectKind, EModelHighlight, KvColorRGBA, float opacity = 1);
   void ApplyMaterials();
@@ -112,16 +123,15 @@ class CPlatform3DScene : public KvD3DSceneInteractive {
 
   void CreateInfoOverlay();
   void PlaceInfoOverlay();
+  KvSceneControlStatic* FindInfoText(const QString& name) const;
   void UpdateInfoOverlay(const CPlatform&);
-
-  using ObjectKey = std::pair<EObjectKind, QUuid>;
 
   CPlatform3DSceneQuery query_;
   KvObservablePointerWeak<KvGroupObject> objects_;  ///< holds the groups, in the order of their kinds
   KvObservablePointerWeak<KvSceneControlGroup> controls_;
   KvObservablePointerWeak<KvEffectPhongPenetration> penetrationEffect_;  ///< marks what lies outside the build volume
   std::map<std::pair<EObjectKind, EModelHighlight>, std::shared_ptr<KvPropertyPhong>> materials_;
-  std::map<ObjectKey, uint64_t> shownRevisions_;  ///< of the meshes that the objects show copies of
+  std::map<std::pair<EObjectKind, QUuid>, uint64_t> shownRevisions_;  ///< of the meshes that the objects show copies of
   vns::KvPropletData colorSettings_, viewSettings_;
   bool isBuildVolumeElliptic_ = false;
   bool showsAuxiliaryObjects_ = false;

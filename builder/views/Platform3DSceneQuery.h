@@ -14,13 +14,14 @@ class CVNBState;
 class CPlatform3DSceneQuery {
  public:
   QUuid platform;
+  QUuid nextLayer;  ///< the layer above the shown one, whose columns are shown with it
 
   CStateHash ComputeResultHash(const CVNBState&) const;
 
   bool HasAuxiliaryDataChanged(const CVNBState&) const;
   bool HasBuildVolumeChanged(const CVNBState&) const;
-  bool HasLayerGeometryChanged(const CVNBState&, const QUuid& layer) const;
-  bool HasLayerContentChanged(const CVNBState&, const QUuid& layer) const;  ///< all that its volume depends on
+  bool HasLayerGeometryChanged(const CVNBState&, const QUuid& layer) const;  ///< also when the next layer is another
+  bool HasLayerContentChanged(const CVNBState&, const QUuid& layer) const;   ///< all that its volume depends on
   bool HasModelGeometryChanged(const CVNBState&, const QUuid& model) const;
   bool HasModelTransformationChanged(const CVNBState&, const QUuid& model) const;
   bool HasInfoChanged(const CVNBState&) const;  ///< also what the height below the working layer depends on

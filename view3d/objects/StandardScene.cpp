@@ -23,6 +23,15 @@ KvCameraObject& AddLightAndCamera(KvD3DScene& scene, KvCamera::EProjectionMode p
   return camera;
 }
 
+const std::map<QString, SNamedView>& NamedViews() {
+  static const std::map<QString, SNamedView> views{
+      {"default", {{0, 2.5f, 1}, {0, 0, 1}}}, {"top", {{0, 0, 1}, {0, -1, 0}}},  {"bottom", {{0, 0, -1}, {0, 1, 0}}},
+      {"front", {{0, 1, 0}, {0, 0, 1}}},      {"back", {{0, -1, 0}, {0, 0, 1}}}, {"left", {{-1, 0, 0}, {0, 0, 1}}},
+      {"right", {{1, 0, 0}, {0, 0, 1}}},
+  };
+  return views;
+}
+
 void SetPhongColor(KvPropertyPhong& property, KvColorRGBA color) {
   const auto darken = [](KvColorRGBA c, float amount) {
     return KvColorRGBA::InterpolateRGB(c, KvColorRGBA::c_BLACK, amount);

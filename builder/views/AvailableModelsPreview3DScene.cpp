@@ -1,0 +1,53 @@
+#include "builder/views/AvailableModelsPreview3DScene.h"
+
+#include "builder/geometry/ModelFile.h"
+#include "view3d/cameras/CameraObject.h"
+#include "view3d/effects/Material.h"
+#include "view3d/effects/ShaderProperty.h"
+#include "view3d/objects/GradientObject.h"
+#include "view3d/objects/StandardScene.h"
+#include "view3d/objects/TriangulationObject.h"
+#include "view3d/scenegraph/SceneGraph.h"
+
+CAvailableModelsPreview3DScene::CAvailableModelsPreview3DScene()
+    : KvD3DSceneInteractive(std::make_unique<IMessageDisplayer>(), "Available Models Preview") {}
+
+CAvailableModelsPreview3DScene::~CAvailableModelsPreview3DScene() { Destroy(); }
+
+void CAvailableModelsPreview3DScene::onCreate() {
+  KvD3DSceneInteractive::onCreate();
+  auto& gradient = GetSceneGraph().AppendViewItem(std::make_unique<KvGradientObject>());
+  gradient.SetName("gradient");
+  gradient.SetColorTop(KvColorRGBA::c_WHITE);
+  gradient.SetColorBottom(KvColorRGBA::c_LIGHTGRAY);
+  AddLightAndCamera(*this, KvCamera::EProjectionMode::Perspective, KvCamera::EViewMode::FrontAbove);
+  spaceballEnabled = true;
+  GetViewModeManager().Start(analyzeMode_);
+}
+
+void CAvailableModelsPreview3DScene::onDestroy() {
+  GetViewModeManager().Stop(analyzeMode_);
+  GetSceneGraph().Reset();
+  KvD3DSceneInteractive::onDestroy();
+}
+
+bool CAvailableModelsPreview3DScene::ShowModel(const QString& path) {
+  KvSceneGraph& graph = GetSceneGraph();
+  if (KvSceneObject* shown = graph.GetObject("model_object")) graph.RemoveItem(*shown);
+  InitiateRendering();
+
+  const auto mesh = std::make_shared<Geometry::CTriangulation>();
+  const bool isLoaded = !path.isEmpty() && LoadModelFile({.identifyNormalSets = true}, path, *mesh).success;
+  if (isLoaded) {
+    auto& object = graph.AppendItem(std::make_unique<KvTriangulationObject>(mesh));
+    object.SetName("model_object");
+    object.GetMaterial(KvSceneObject::eOS_Normal).SetProperty(0, MakePhongProperty({0xFFF59C78}));
+    if (KvCameraObject* camera = graph.GetActiveCameraObject()) {
+      const SNamedView& view = NamedViews().at("default");
+      camera->GetCamera().SetViewParams(view.eye, {0, 0, 0}, view.up);
+      LookAt(object, 0);
+    }
+  }
+  Render();
+  return isLoaded;
+}

@@ -1,0 +1,92 @@
+// Texts in front of the scene, and the views of it that have a name.
+
+#include "builder/schemas/PrinterPropertiesSchema.h"
+#include "builder/state/Platform.h"
+#include "builder/state/PlatformTriangulator.h"
+#include "builder/views/Platform3DScene.h"
+#include "view3d/cameras/CameraObject.h"
+#include "view3d/objects/SceneControlGroup.h"
+#include "view3d/objects/SceneControlStatic.h"
+#include "view3d/objects/StandardScene.h"
+#include "view3d/scenegraph/SceneGraph.h"
+
+namespace {
+
+struct SInfoText {
+  const char* name;
+  int top;  // 0: at the bottom
+};
+constexpr SInfoText c_infoTexts[] = {{"text_dimension", 10},
+                                     {"text_volume", 35},
+                                     {"text_height", 60},
+                                     {"text_models", 85},
+                                     {"text_simulation_status", 0}};
+
+}  // namespace
+
+void CPlatform3DScene::CreateInfoOverlay() {
+  controls_ = &GetSceneGraph().AppendControl(std::make_unique<KvSceneControlGroup>());
+  controls_->SetName("controls");
+  auto& texts = controls_->AddControl(std::make_unique<KvSceneControlGroup>());
+  texts.SetName("texts");
+  for (const SInfoText& info : c_infoTexts) {
+    auto& text = texts.AddControl(std::make_unique<KvSceneControlStatic>());
+    text.SetName(info.name);
+    text.SetTextFormat({"Arial", 12});
+    text.SetTextColor(KvColorRGBA::c_DARKBLUE);
+    text.SetAutoSizeToTextSize(true);
+    text.SetText("...");
+    text.SetPickable(false);  // the mouse goes to what lies behind
+  }
+  PlaceInfoOverlay();
+}
+
+void CPlatform3DScene::PlaceInfoOverlay() {
+  for (const SInfoText& info : c_infoTexts) {
+    KvSceneControlStatic* text = FindInfoText(info.name);
+    if (!text) continue;
+    const int bottom = static_cast<int>(GetHeight()) - text->GetSize().height() - 10;
+    text->SetPosition({10, info.top > 0 ? info.top : bottom});
+  }
+}
+
+KvSceneControlStatic* CPlatform3DScene::FindInfoText(const QString& name) const {
+  if (!controls_) return nullptr;
+  for (KvSceneControl* group : controls_->GetChildList()) {
+    for (KvSceneControl* text : static_cast<KvSceneControlGroup*>(group)->GetChildList()) {
+      if (text->GetName() == name) return static_cast<KvSceneControlStatic*>(text);
+    }
+  }
+  return nullptr;
+}
+
+void CPlatform3DScene::UpdateInfoOverlay(const CPlatform& platform) {
+  namespace Keys = VNB::PrinterProperties::BuildVolume;
+  const vns::KvPropletData& printer = platform.Printer.Properties;
+  const size_t count = platform.Models.size(), uncompleted = platform.GetUncompletedModelUUIDs().size();
+  const CSimulation::SStatus& simulation = platform.Simulation.Status;
+  const auto show = [this](const char* name, const QString& text, bool visible = true) {
+    if (KvSceneControlStatic* control = FindInfoText(name)) {
+      control->SetText(text);
+      control->SetVisible(visible);
+    }
+  };
+  show("text_dimension", QString::asprintf("Dimension: %.1f x %.1f x %.1f mm", printer.Get(Keys::Width),
+                                           printer.Get(Keys::Depth), printer.Get(Keys::Height)));
+  show("text_volume", QString::asprintf("Total volume: ~%.1f cm³", platform.GetTotalVolume() / 1000));
+  show("text_height", QString::asprintf("Total height: %.1f mm", CPlatformTriangulator(platform).GetTotalHeight()));
+  show("text_models", QString::asprintf("Completed models: %zu of %zu", count - uncompleted, count));
+  show("text_simulation_status",
+       QString::asprintf("Simulation is %s and %s collisions", simulation.sleeping ? "sleeping" : "running",
+                         simulation.collisionDetection ? "detects" : "ignores"),
+       false);
+}
+
+void CPlatform3DScene::ApplyCameraPreset(const QString& name) {
+  const auto view = NamedViews().find(name);
+  KvCameraObject* camera = GetSceneGraph().GetActiveCameraObject();
+  if (!camera || view == NamedViews().end()) return;
+  camera->GetCamera().SetViewParams(view->second.eye, {0, 0, 0}, view->second.up);
+  LookAtEntirely(GetGroup(LayerVolume));
+  InitiateRendering();
+}
