@@ -19,13 +19,12 @@ namespace {
 
 constexpr uint32_t c_mostStoredPasses = 64;
 
-struct SPeeling {  // blocks cbTransparencySRT and cbDepthPeelingSRT: texel offsets, then the depth shift or the layer
+struct STransparencySRT {  // block cbTransparencySRT; the record is larger than the block
   float uOffset = 0, vOffset = 0;
   float zShift = 1;
   uint32_t pad[5] = {};
 };
-static_assert(sizeof(SPeeling) == 32);
-struct SCompositing : SPeeling {};
+static_assert(sizeof(STransparencySRT) == 32);
 
 CBlendStateDesc MakeComplexityBlend() {
   CBlendStateDesc blend;
@@ -90,8 +89,7 @@ int32_t KvEffectTransparencyDepthPeelingSRT::Init(CDevice& device) {
   for (uint32_t i = 0; i < maxPassesCount_; ++i) {
     colorLayers_.push_back(device.CreateRenderTarget(width, height, EFormat::Color));
   }
-  for (auto& layer : depthLayers_) layer = device.CreateRenderTarget(width, height, EFormat::R32F);
-  depthStencil_ = device.CreateDepthStencil(width, height, EDepthFormat::Depth24Stencil8);
+  for (auto& layer : depthLayers_) layer = device.CreateDepthStencil(width, height, EDepthFormat::Depth32F);
   quad_ = std::make_unique<KvQuadObject>();
   quad_->InitFullScreen(device);
   return 0;
@@ -101,7 +99,6 @@ int32_t KvEffectTransparencyDepthPeelingSRT::Release() {
   colorLayers_.clear();
   for (auto& layer : depthLayers_) layer = nullptr;
   previousDepthLayer_ = nullptr;
-  depthStencil_ = nullptr;
   quad_ = nullptr;
   return KvEffectTransparency::Release();
 }
@@ -126,7 +123,7 @@ std::string_view KvEffectTransparencyDepthPeelingSRT::GetTechniqueSuffix() const
 void KvEffectTransparencyDepthPeelingSRT::BindTo(CDevice& device, CEffect& effect) {
   hasDrawn_ = true;
   if (pass_ != ERenderingPass::NextLayer) return;
-  effect.SetConstantBuffer("cbTransparencySRT", fillSharedBuffer(device, SPeeling{}));
+  effect.SetConstantBuffer("cbTransparencySRT", fillSharedBuffer(device, STransparencySRT{}));
   effect.SetTexture("texDepthSRT", GetPreviousDepthTexture());
 }
 
@@ -191,16 +188,15 @@ void KvEffectTransparencyDepthPeelingSRT::DrawShader(CDevice& device, KvSceneObj
 void KvEffectTransparencyDepthPeelingSRT::peel(CDevice& device, KvSceneObject& object) {
   const CRenderTargetsSnapshot targets(device);
   for (size_t layer = 0; layer < colorLayers_.size(); ++layer) {
-    CRenderTarget* const depths = depthLayers_[layer % 2].get();
-    device.SetTargets({&depths, 1}, depthStencil_.get());
-    device.Clear(*depths, {0, 0, 0, 0});
-    device.Clear(*depthStencil_, EClear::Depth, 1, 0);
+    CDepthStencil* const depths = depthLayers_[layer % 2].get();
+    device.SetTargets({}, depths);
+    device.Clear(*depths, EClear::Depth, 1, 0);
     pass_ = layer == 0 ? ERenderingPass::FirstLayer : ERenderingPass::NextLayer;
     previousDepthLayer_ = layer == 0 ? nullptr : depthLayers_[(layer - 1) % 2];
     object.DrawAll(device, true);
 
     CRenderTarget* const colors = colorLayers_[layer].get();
-    device.SetTargets({&colors, 1}, depthStencil_.get());
+    device.SetTargets({&colors, 1}, depths);
     device.Clear(*colors, {0, 0, 0, 0});
     pass_ = ERenderingPass::Colors;
     object.DrawAll(device, true);
@@ -210,7 +206,6 @@ void KvEffectTransparencyDepthPeelingSRT::peel(CDevice& device, KvSceneObject& o
 void KvEffectTransparencyDepthPeelingSRT::composite(CDevice& device) {
   pass_ = ERenderingPass::Compositing;
   SetTechnique("TransparencyDepthPeelingSingleRTCompositing");
-  setConstants(device, "cbDepthPeelingSRT", SCompositing{});
   for (size_t layer = colorLayers_.size(); layer-- > 0;) {
     currentLayer_ = static_cast<uint32_t>(layer);
     getEffect()->SetTexture("texColor", colorLayers_[layer]->GetTexture());

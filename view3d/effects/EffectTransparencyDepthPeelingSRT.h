@@ -63,9 +63,8 @@ class KvEffectTransparencyDepthPeelingSRT : public KvEffectTransparency {
   void composite(Graphics::CDevice& device);
 
   std::vector<std::shared_ptr<Graphics::CRenderTarget>> colorLayers_;
-  std::shared_ptr<Graphics::CRenderTarget> depthLayers_[2];  // used in turns
-  std::shared_ptr<Graphics::CRenderTarget> previousDepthLayer_;
-  std::shared_ptr<Graphics::CDepthStencil> depthStencil_;
+  std::shared_ptr<Graphics::CDepthStencil> depthLayers_[2];  // used in turns
+  std::shared_ptr<Graphics::CDepthStencil> previousDepthLayer_;
   std::unique_ptr<KvQuadObject> quad_;
   uint32_t maxPassesCount_ = 4;
   uint32_t currentLayer_ = 0;  // while compositing

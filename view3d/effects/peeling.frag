@@ -1,7 +1,5 @@
-layout(location = 0) in vec2 texCoord;
-
 layout(location = 0) out vec4 target0;
 
 uniform sampler2D texColor;
 
-void main() { target0 = texture(texColor, texCoord); }
+void main() { target0 = texelFetch(texColor, ivec2(gl_FragCoord.xy), 0); }  // layers are as large as the picture

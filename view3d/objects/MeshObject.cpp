@@ -23,6 +23,22 @@ CbVector3f readElement(const KvMeshVertexBuffer& vertices, uint32_t vertex, Grap
   return value;
 }
 
+// Whether all of it lies beyond one side of the picture. Near and far plane don't count: volumes whose faces are only
+// counted are drawn beyond them, too.
+bool isBesidePicture(const Graphics::CDevice& device, const KvBoundingSphere& sphere) {
+  if (!sphere.IsValid()) return false;
+  const CbMatrix4Rf toClip = device.GetTransform(Graphics::ETransform::WorldViewProjection).GetTransposed();
+  const CbVector3f w = toClip.GetRow(3);
+  for (int axis = 0; axis < 2; ++axis) {
+    for (const float side : {-1.0f, 1.0f}) {
+      const CbVector3f inwards = w + toClip.GetRow(axis) * side;
+      const float distance = Dot(inwards, sphere.GetCenter()) + toClip.m[3][3] + toClip.m[axis][3] * side;
+      if (distance < -inwards.Length() * sphere.GetRadius()) return true;
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 // --- Drawing ---
@@ -49,12 +65,12 @@ int32_t KvMeshObject::Release() {
 bool KvMeshObject::IsEmpty() const { return !GetForceInit() && mesh_.GetVertexCount() == 0; }
 
 int32_t KvMeshObject::DrawGeometry(Graphics::CDevice& device) {
-  buffers_.DrawTriangleLists(device);
+  if (!isBesidePicture(device, getBoundingSphere())) buffers_.DrawTriangleLists(device);
   return 0;
 }
 
 int32_t KvMeshObject::DrawGeometry(Graphics::CDevice& device, uint32_t attribute) {
-  buffers_.DrawTriangleLists(device, attribute);
+  if (!isBesidePicture(device, getBoundingSphere())) buffers_.DrawTriangleLists(device, attribute);
   return 0;
 }
 

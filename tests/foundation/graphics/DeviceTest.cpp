@@ -304,6 +304,9 @@ size_t GetResidentBytes() {
 }
 
 TEST(Device, ResizingAndMakingManyKeepsMemoryFlat) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP() << "The sanitizer keeps what was freed.";
+#endif
   const auto run = [](int devices, int resizes) {
     for (int i = 0; i < devices; ++i) {
       CDevice device(64, 64);
