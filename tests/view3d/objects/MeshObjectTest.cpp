@@ -69,6 +69,22 @@ TEST_F(MeshObject, DrawsWhatTheTriangulationIsNow) {
   EXPECT_TRUE(object_->IsEmpty());
 }
 
+// What lies beside the picture is left out, but not what reaches into it with an edge.
+TEST_F(MeshObject, DrawsWhatReachesIntoThePicture) {
+  for (const auto mode : {KvCamera::EProjectionMode::Perspective, KvCamera::EProjectionMode::Orthographic}) {
+    camera_.SetMode(mode, KvCamera::EViewMode::Keep);
+    camera_.LookAt({{0, 0, 0}, 4}, 0);
+    const float halfPicture = 40 * camera_.GetPixelSize(camera_.GetLookAt());
+    const CbVector3f right = camera_.GetBillboardMatrix().GetRow(0), up = camera_.GetBillboardMatrix().GetRow(1);
+    for (const CbVector3f& side : {right, -right, up, -up}) {
+      object_->SetTranslation(side * (halfPicture + 0.7f));  // the cube reaches 1 to each side
+      EXPECT_GT(countDrawnPixels(), 40);
+      object_->SetTranslation(side * (halfPicture + 4));
+      EXPECT_EQ(countDrawnPixels(), 0);
+    }
+  }
+}
+
 // Changes of single vertices take the quick way, and everything else falls back to a full build.
 TEST_F(MeshObject, CachedUpdate) {
   const int small = countDrawnPixels();
