@@ -18,7 +18,7 @@ QString ExpandEnvironment(const QString& path) {
 }
 
 bool CheckPath(const QString& path, CIssueTracker& issues) {
-  static const QRegularExpression c_place(QStringLiteral("^([A-Za-z]:|//[^/]+/[^/]+)"));
+  static const QRegularExpression c_place(QStringLiteral("^([A-Za-z]:|//[^/]+)"));
   const QString expanded = KvFileSystem::InterpretEnvironment(path).replace('\\', '/');
   const QString place = c_place.match(expanded).captured();
   // A share may be mounted under its own name.

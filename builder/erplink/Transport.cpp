@@ -185,7 +185,8 @@ bool SendMessages(const SResponseChannel& channel, const CMessages& messages, co
     if (!sender.isEmpty() && !mayStart(program, sender)) {
       return issues.AddIssue(
           EIssueKind::ResponseChannelFailed,
-          QStringLiteral("The application '%1' was not started, as you wished. '%2' named it.").arg(program, sender));
+          QStringLiteral("The application '%1' was not started, because you did not allow it to '%2'.")
+              .arg(program, sender));
     }
     const QStringList arguments = QProcess::splitCommand(channel.Arguments) << path;
     if (!StartApplication(program, arguments, QFileInfo(path).path(), issues)) return false;

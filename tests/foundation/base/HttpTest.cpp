@@ -1,70 +1,16 @@
 #include "foundation/base/Http.h"
 
-#include <arpa/inet.h>
 #include <gtest/gtest.h>
-#include <sys/socket.h>
-#include <unistd.h>
 
-#include <atomic>
 #include <functional>
 #include <thread>
+
+#include "tests/support/HttpServer.h"
 
 namespace {
 
 using namespace std::chrono_literals;
 using namespace Network;
-
-/// Answers each request on 127.0.0.1 with what the handler returns; closes the connection after it.
-class CServer {
- public:
-  explicit CServer(std::function<std::string(const std::string& request)> handler) : handler_(std::move(handler)) {
-    socket_ = socket(AF_INET, SOCK_STREAM, 0);
-    sockaddr_in address{};
-    address.sin_family = AF_INET;
-    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    socklen_t size = sizeof address;
-    bind(socket_, reinterpret_cast<sockaddr*>(&address), size);
-    listen(socket_, 8);
-    getsockname(socket_, reinterpret_cast<sockaddr*>(&address), &size);
-    port_ = ntohs(address.sin_port);
-    thread_ = std::thread([this] { serve(); });
-  }
-  ~CServer() {
-    shutdown(socket_, SHUT_RDWR);
-    thread_.join();
-    close(socket_);
-  }
-  QString GetUrl(const QString& path) const { return QStringLiteral("http://127.0.0.1:%1/%2").arg(port_).arg(path); }
-
- private:
-  void serve() {
-    for (int client; (client = accept(socket_, nullptr, nullptr)) >= 0; close(client)) {
-      std::string request;
-      char block[4096];
-      const auto isComplete = [&] {
-        const size_t end = request.find("\r\n\r\n"), length = request.find("Content-Length: ");
-        return end != std::string::npos &&
-               (length > end || request.size() >= end + 4 + std::stoul(request.substr(length + 16)));
-      };
-      while (!isComplete()) {
-        const ssize_t count = recv(client, block, sizeof block, 0);
-        if (count <= 0) break;
-        request.append(block, size_t(count));
-      }
-      const std::string reply = handler_(request);
-      for (size_t sent = 0; sent < reply.size();) {
-        const ssize_t count = send(client, reply.data() + sent, reply.size() - sent, MSG_NOSIGNAL);
-        if (count <= 0) break;
-        sent += size_t(count);
-      }
-    }
-  }
-
-  std::function<std::string(const std::string&)> handler_;
-  int socket_;
-  uint16_t port_;
-  std::thread thread_;
-};
 
 int GetErrorCode(const std::function<Http::SReply()>& request, std::string* text = nullptr) {
   try {
@@ -78,7 +24,7 @@ int GetErrorCode(const std::function<Http::SReply()>& request, std::string* text
 
 TEST(Http, SendsAndReceives) {
   std::string request;
-  const CServer server([&](const std::string& received) {
+  const CHttpServer server([&](const std::string& received) {
     request = received;
     return "HTTP/1.1 201 Created\r\nX-Job: 4711\r\nContent-Length: 3\r\n\r\nyes";
   });
@@ -99,7 +45,7 @@ TEST(Http, SendsAndReceives) {
 }
 
 TEST(Http, NeverTakesAnErrorPageForContent) {
-  const CServer server([](const std::string& request) -> std::string {
+  const CHttpServer server([](const std::string& request) -> std::string {
     if (request.starts_with("GET /missing")) return "HTTP/1.1 404 Not Found\r\nContent-Length: 4\r\n\r\npage";
     if (request.starts_with("GET /loop")) return "HTTP/1.1 302 Found\r\nLocation: /loop\r\nContent-Length: 0\r\n\r\n";
     if (request.starts_with("GET /file")) return "HTTP/1.1 302 Found\r\nLocation: file:///etc/passwd\r\n\r\n";
