@@ -11,6 +11,8 @@ struct SBuildVolume {
   EContour contour = EContour::Rectangle;
   float width = 100, depth = 50, height = 100;
 
+  bool operator==(const SBuildVolume&) const = default;
+
   CbVector3f GetCentre() const { return {width / 2, depth / 2, height / 2}; }
   /// Whether the point lies above or on the build area, at whatever height.
   bool IsAboveArea(float x, float y, float tolerance = 1e-3f) const;

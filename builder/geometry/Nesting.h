@@ -30,9 +30,9 @@ std::vector<std::optional<CbMatrix4Rf>> NestPieces(std::span<const SNestingPiece
                                                    std::span<const SNestingPiece> obstacles, const SBuildVolume&,
                                                    const SNestingOptions&);
 
-/// Stands pieces in tidy rows beside the build area (to its right), touching neither it, nor each other, nor the
-/// obstacles.
-std::vector<CbMatrix4Rf> ArrangeNextToPlatform(std::span<const SNestingPiece> pieces,
-                                               std::span<const SNestingPiece> obstacles, const SBuildVolume&);
+/// Stands pieces in tidy rows to the right of the build area. They touch neither it, nor each other, nor the boxes of
+/// what stands there already. Returns the horizontal shift of each piece, given by its box.
+std::vector<CbVector3f> ArrangeNextToPlatform(std::span<const KvBoundingBox3D> pieces,
+                                              std::span<const KvBoundingBox3D> standing, const SBuildVolume&);
 
 }  // namespace Geometry

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <span>
 #include <vector>
 
 #include "builder/geometry/BuildVolume.h"
@@ -9,20 +10,23 @@
 /// their layer.
 namespace Geometry {
 
-/// A box or an elliptic cylinder.
+/// A box, or an elliptic cylinder.
 CTriangulation MakeVolume(const SBuildVolume&);
 
 /// A plate over the whole build area.
 CTriangulation MakeBaseplate(const SBuildVolume&, float thickness);
-/// A plate from a file, stretched to the build area and the thickness.
+/// A plate from a file: centred, given the thickness, and cut where it is larger than the build area.
 CTriangulation FitBaseplate(const CTriangulation& file, const SBuildVolume&, float thickness);
 /// The part of a baseplate around the models' boxes; empty when nothing is left.
 CTriangulation CropBaseplate(const CTriangulation& baseplate, const KvBoundingBox3D& models, float margin);
 
-/// Letters on the baseplate, along the edge next to the operator.
+constexpr float c_LabelHeight = 0.8f;  // of the letters above the baseplate
+
+/// Letters above the baseplate, to be read by the operator in front of the printer, on a plate of their own that also
+/// holds them where the baseplate has openings or is missing.
 CTriangulation MakeLabel(const QString& text, float fontSize, const SBuildVolume&, float baseplateThickness);
 
-/// A block from a file, scaled and moved from the middle of the build area.
+/// A block from a file, scaled, and moved from the middle of the build area as far as it stays inside.
 CTriangulation PlaceReferenceBlock(const CTriangulation& file, const SBuildVolume&, CbVector3f offset,
                                    CbVector3f scale);
 
@@ -32,17 +36,25 @@ struct SColumnOptions {
   float thickness = 4, cornerThickness = 4;
   float archHeight = 6;
 };
-struct SColumn {
-  float x, y, thickness;
+struct SColumns {
+  struct SColumn {
+    CbVector2f middle;
+    float thickness;
+  };
+  std::vector<SColumn> columns;
+  std::vector<std::pair<size_t, size_t>> arches;  // between two columns
 };
 
-/// Where the columns stand: evenly, with their outer sides on the edge of the build area.
-/// A column that would touch one of the models below moves to the nearest free place, or is left out.
-std::vector<SColumn> PlaceColumns(const SColumnOptions&, const SBuildVolume&,
-                                  const std::vector<std::vector<CbVector2f>>& modelOutlines);
-/// Columns from the ground to `top`, where the next layer begins.
-CTriangulation MakeColumnShafts(const std::vector<SColumn>&, float top);
-/// What widens the columns below `top`, so that the next layer's baseplate hangs nowhere freely.
-CTriangulation MakeColumnArches(const std::vector<SColumn>&, const SColumnOptions&, const SBuildVolume&, float top);
+/// Spreads columns evenly over the build area, the outer ones flush with its edge. One that would touch a model steps
+/// aside when there is room near by; else it stays, since the next layer needs it, and the model has to give way.
+/// The outlines are the convex hulls of what stands there, seen from above.
+SColumns PlaceColumns(const SColumnOptions&, const SBuildVolume&, std::span<const std::vector<CbVector2f>> outlines);
+/// From the ground to `top`, where the next layer begins.
+CTriangulation MakeColumnShafts(const SColumns&, float top);
+/// From column to column right below `top`, so that the next baseplate prints onto something.
+CTriangulation MakeColumnArches(const SColumns&, float archHeight, float top);
+
+/// The convex hull of a mesh seen from above, counter-clockwise in numbers.
+std::vector<CbVector2f> ComputeOutline(std::span<const CbVector3f> positions, const CbMatrix4Rf& pose = {});
 
 }  // namespace Geometry

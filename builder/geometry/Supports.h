@@ -21,26 +21,31 @@ struct SSupportOptions {
   float thicknessAtBaseplate = 1.2f;
   float thicknessOfConnectors = 0.8f;
   float penetrationDepth = 0.2f;
-  float minimumDistance = 5;
+  float minimumDistance = 5;           // between pillars; also the farthest that a surface hangs freely
   float maximumSupportedHeight = 100;  // above the layer's ground
   bool addWithinCavity = false;
+  float baseplateThickness = 0.6f;  // pillars go down through the baseplate
 };
 
 /// Where a pillar ends. Both vectors are in the model's own coordinates.
 struct SSupportPoint {
   CbVector3f position;   // on the surface
-  CbVector3f direction;  // from the surface outwards, along its normal
+  CbVector3f direction;  // away from the model, along the surface's normal
   bool onModel = false;  // the pillar stands on the model itself, not on the baseplate
 };
 
 /// Finds the places that would otherwise be printed into the air. `pose` stands the model on its layer, whose ground is
-/// z = 0. `index` is that of the mesh, when the caller has one.
-std::vector<SSupportPoint> PlaceSupports(const CTriangulation& model, const CbMatrix4Rf& pose, const SSupportOptions&,
-                                         const CSpatialIndex* index = nullptr);
+/// z = 0. `index` is that of the mesh.
+std::vector<SSupportPoint> PlaceSupports(const CTriangulation& model, const CSpatialIndex& index,
+                                         const CbMatrix4Rf& pose, const SSupportOptions&);
 
-/// Pillars, connectors and the digits of the label, all closed solids, in the model's own coordinates: they move with
-/// it. Pillars start on the layer's ground.
-CTriangulation BuildSupports(const CTriangulation& model, const CbMatrix4Rf& pose, const std::vector<SSupportPoint>&,
-                             const SSupportOptions&, const QString& label, const CSpatialIndex* index = nullptr);
+/// Pillars and connectors, all closed solids, in the model's own coordinates: they move with it.
+CTriangulation BuildSupports(const CSpatialIndex& index, const CbMatrix4Rf& pose, const std::vector<SSupportPoint>&,
+                             const SSupportOptions&);
+
+/// Raised letters on the flattest part of the model, away from its supports; empty when there is no such part.
+/// Readable from outside, upright in the pose. In the model's own coordinates.
+CTriangulation MakeModelLabel(const CTriangulation& model, const CSpatialIndex& index, const CbMatrix4Rf& pose,
+                              const std::vector<SSupportPoint>&, const QString& text);
 
 }  // namespace Geometry

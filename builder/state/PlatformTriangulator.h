@@ -1,8 +1,10 @@
 #pragma once
 
 #include <QUuid>
+#include <set>
 
-#include "builder/geometry/BuildVolume.h"
+#include "builder/geometry/PlatformSolids.h"
+#include "builder/geometry/Supports.h"
 
 class CLayer;
 class CModel;
@@ -25,9 +27,14 @@ class CPlatformTriangulator {
   /// Empty for the base layer, which nothing carries.
   bool ComputeColumnShafts(const QUuid& layer, Geometry::CTriangulation&) const;
   bool ComputeColumnArches(const QUuid& layer, Geometry::CTriangulation&) const;
+  /// Where the columns below a layer stand when the given models are out of their way.
+  Geometry::SColumns PlaceColumns(const CLayer&, const std::set<QUuid>& withoutModels = {}) const;
 
   /// Supports, connectors and label of a model: in its own coordinates, or where it stands on its layer.
   bool ComputeSupportGeometry(const QUuid& model, Geometry::CTriangulation&, bool placed = false) const;
+  /// The same for a model that is to stand with that pose on that layer.
+  Geometry::CTriangulation ComputeSupportGeometry(const CModel&, const CbMatrix4Rf& pose, const CLayer&) const;
+  static Geometry::SSupportOptions GetSupportOptions(const CModel&, const CLayer&);
 
   /// The whole print job in program coordinates, layer upon layer. With a second mesh, what belongs to the layers and
   /// the supports goes there.

@@ -35,3 +35,7 @@ struct KvRayTriangleHit {
 /// Both faces of the triangle count, hits behind the origin do not.
 std::optional<KvRayTriangleHit> Intersect(const KvRay& ray, const CbVector3f& p0, const CbVector3f& p1,
                                           const CbVector3f& p2);
+
+/// The place in a triangle that is nearest to a point.
+KvBarycentricCoordinates FindNearestOnTriangle(const CbVector3f& p, const CbVector3f& a, const CbVector3f& b,
+                                               const CbVector3f& c);

@@ -1,0 +1,258 @@
+#include "builder/actions/PlatformComputer.h"
+
+#include <tbb/parallel_for.h>
+
+#include <utility>
+
+#include "builder/geometry/Nesting.h"
+#include "builder/geometry/Orientation.h"
+#include "builder/state/Platform.h"
+#include "builder/state/PlatformTriangulator.h"
+
+using namespace Geometry;
+
+namespace {
+
+/// The given models that exist, in the platform's order: ids are random, results must not be.
+std::vector<CModel*> FindModels(CPlatform& platform, const std::set<QUuid>& ids) {
+  std::vector<CModel*> models;
+  for (CModel& model : platform.Models)
+    if (ids.contains(model.UUID)) models.push_back(&model);
+  return models;
+}
+
+/// Computes something for each model, side by side; the models are only read.
+template <class F>
+auto ComputeAll(const std::vector<CModel*>& models, F&& compute) {
+  std::vector<decltype(compute(std::as_const(*models[0])))> results(models.size());
+  tbb::parallel_for(size_t(0), models.size(), [&](size_t i) { results[i] = compute(std::as_const(*models[i])); });
+  return results;
+}
+
+EOrientationStrategy GetStrategy(const CModel& model) {
+  namespace Keys = VNB::ModelProperties::Orientation;
+  namespace Options = Keys::StrategyOptions;
+  const QString name = model.Properties->Get(Keys::Strategy);
+  for (const auto& [option, strategy] : {std::pair{Options::None, EOrientationStrategy::None},
+                                         {Options::MinimumTorque, EOrientationStrategy::MinimumTorque},
+                                         {Options::MinimumArea, EOrientationStrategy::MinimumArea},
+                                         {Options::MinimumUndercut, EOrientationStrategy::MinimumUndercut},
+                                         {Options::Search, EOrientationStrategy::Search},
+                                         {Options::SearchMaximumTilt30, EOrientationStrategy::SearchMaximumTilt30}})
+    if (name == option) return strategy;
+  return EOrientationStrategy::Original;
+}
+
+void SetRotation(CModel& model, const CbMatrix4Rf& rotation) {
+  model.InitialTransformation.Modify().SetRotation(rotation);
+  model.Transformation.Modify().SetRotation(rotation);
+}
+
+void SetHeight(CStateAtom<KvTransformation>& transformation, float z) {
+  CbVector3f translation = transformation->GetTranslation();
+  if (translation.z == z) return;
+  translation.z = z;
+  transformation.Modify().SetTranslation(translation);
+}
+
+/// What lifts the model, as it is turned, to the height that its properties ask for on a layer.
+float ComputeLift(const CPlatform& platform, const CLayer& layer, const CModel& model, const KvBoundingBox3D& box) {
+  namespace Keys = VNB::ModelProperties::Orientation;
+  const QString plane = model.Properties->Get(Keys::ReferencePlane);
+  float height = model.Properties->Get(Keys::VerticalOffset);
+  if (plane == Keys::ReferencePlaneOptions::TopOfBaseplate)
+    height += layer.Properties->Get(VNB::LayerProperties::Baseplate::Thickness);
+  if (plane == Keys::ReferencePlaneOptions::CenterOfBuildVolume) height += platform.Printer.GetBuildVolume().height / 2;
+  return height - box.GetMin().z;
+}
+
+/// The build volume that is left above a layer's ground.
+SBuildVolume GetVolumeAbove(const CPlatform& platform, const CLayer& layer) {
+  SBuildVolume volume = platform.Printer.GetBuildVolume();
+  volume.height -= CPlatformTriangulator(platform).GetHeightBelowLayer(layer.UUID);
+  return volume;
+}
+
+bool IsInside(const SBuildVolume& volume, const CModel& model, float lift) {
+  const KvBoundingBox3D box = model.GetBoundingBox();
+  if (!box.IsValid() || box.GetMax().z + lift > volume.height + 1e-3f) return false;
+  const auto isAbove = [&](float x, float y) { return volume.IsAboveArea(x, y); };
+  const CbVector3f min = box.GetMin(), max = box.GetMax();
+  if (isAbove(min.x, min.y) && isAbove(min.x, max.y) && isAbove(max.x, min.y) && isAbove(max.x, max.y)) return true;
+  if (volume.contour == EContour::Rectangle) return false;
+  const CbMatrix4Rf pose = model.Transformation->GetMatrix();
+  return std::ranges::all_of(model.Triangulation->GetPositions(), [&](const CbVector3f& position) {
+    const CbVector3f p = pose.TransformPoint(position);
+    return isAbove(p.x, p.y);
+  });
+}
+
+}  // namespace
+
+void CPlatformComputer::AssignModelsToLayers(const std::set<QUuid>& ids) {
+  CLayer* working = platform_.GetWorkingLayer();
+  for (CModel* model : FindModels(platform_, ids)) {
+    // A model that stands on another layer than the working one keeps it.
+    CLayer* layer = platform_.FindLayer(model->LayerUUID);
+    if (!layer) layer = working;
+    if (layer) {
+      const float lift = ComputeLift(platform_, *layer, *model, model->GetBoundingBox());
+      if (!IsInside(GetVolumeAbove(platform_, *layer), *model, lift)) layer = nullptr;
+    }
+    CLayer& target = layer ? *layer : platform_.TemporaryLayer;
+    SetHeight(model->Transformation, model->Transformation->GetTranslation().z +
+                                         ComputeLift(platform_, target, *model, model->GetBoundingBox()));
+    SetHeight(model->InitialTransformation, model->InitialTransformation->GetTranslation().z +
+                                                ComputeLift(platform_, target, *model, model->GetInitialBoundingBox()));
+    platform_.MoveModelToLayer(model->UUID, target.UUID);
+    if (target.IsBaseplateCropped()) target.CroppedBaseplateTriangulation.Clear();
+  }
+}
+
+void CPlatformComputer::OrientModels(const std::set<QUuid>& ids) {
+  const std::vector<CModel*> models = FindModels(platform_, ids);
+  const auto rotations = ComputeAll(models, [](const CModel& model) {
+    const float thickness = model.Properties->Get(VNB::ModelProperties::Supports::ThicknessAtBaseplate);
+    return ComputeOrientation(*model.Triangulation, {GetStrategy(model), thickness});
+  });
+  for (size_t i = 0; i < models.size(); ++i) SetRotation(*models[i], rotations[i]);
+  AssignModelsToLayers(ids);
+}
+
+void CPlatformComputer::PlaceSupports(const std::set<QUuid>& ids) {
+  AssignModelsToLayers(ids);
+  const std::vector<CModel*> models = FindModels(platform_, ids);
+  auto supports = ComputeAll(models, [this](const CModel& model) {
+    const CLayer& layer = *std::as_const(platform_).FindLayerOrTemporaryLayer(model.LayerUUID);
+    return Geometry::PlaceSupports(*model.Triangulation, *model.GetSpatialIndex(),
+                                   model.InitialTransformation->GetMatrix(),
+                                   CPlatformTriangulator::GetSupportOptions(model, layer));
+  });
+  for (size_t i = 0; i < models.size(); ++i) models[i]->Supports = std::move(supports[i]);
+}
+
+void CPlatformComputer::SetModelsRotation(const std::set<QUuid>& ids, const CbMatrix4Rf& rotation) {
+  for (CModel* model : FindModels(platform_, ids)) SetRotation(*model, rotation);
+  PlaceSupports(ids);
+}
+
+void CPlatformComputer::SetModelsTranslation(const std::set<QUuid>& ids, CbVector3f translation) {
+  for (CModel* model : FindModels(platform_, ids)) model->Transformation.Modify().SetTranslation(translation);
+  AssignModelsToLayers(ids);
+}
+
+void CPlatformComputer::AddVerticalOffset(const std::set<QUuid>& ids, float offset) {
+  constexpr auto& key = VNB::ModelProperties::Orientation::VerticalOffset;
+  for (CModel* model : FindModels(platform_, ids)) {
+    vns::KvPropletData change;
+    change.Set(key, model->Properties->Get(key) + offset);
+    model->Properties.SetValues(change);  // within its limits
+  }
+  AssignModelsToLayers(ids);
+}
+
+void CPlatformComputer::SetModelsTransformation(const std::set<QUuid>& ids, const KvTransformation& transformation) {
+  constexpr float c_Tolerance = 1e-4f;
+  std::set<QUuid> moved;
+  for (CModel* model : FindModels(platform_, ids)) {
+    if (model->Transformation->IsEqualTol(transformation, c_Tolerance)) continue;
+    model->Transformation = transformation;
+    moved.insert(model->UUID);
+  }
+  AssignModelsToLayers(moved);
+}
+
+void CPlatformComputer::ArrangeModelsNextToPlatform(const std::set<QUuid>& ids) {
+  const std::vector<CModel*> models = FindModels(platform_, ids);
+  std::vector<KvBoundingBox3D> boxes, standing;
+  for (const CModel* model : models) boxes.push_back(model->GetInitialBoundingBox());
+  for (const QUuid& id : platform_.TemporaryLayer.ModelUUIDs.Get())
+    if (const CModel* model = ids.contains(id) ? nullptr : platform_.FindModel(id))
+      standing.push_back(model->GetBoundingBox());
+  const auto shifts = ArrangeNextToPlatform(boxes, standing, platform_.Printer.GetBuildVolume());
+  for (size_t i = 0; i < models.size(); ++i) {
+    const CbMatrix4Rf pose = models[i]->InitialTransformation->GetMatrix();
+    models[i]->Transformation = KvTransformation(pose * CbMatrix4Rf::CreateTranslation(shifts[i]));
+  }
+  AssignModelsToLayers(ids);
+}
+
+void CPlatformComputer::NestModelsOntoPlatform(const std::set<QUuid>& ids, bool removeUnplaced) {
+  const CLayer* layer = std::as_const(platform_).GetWorkingLayer();
+  const std::vector<CModel*> models = FindModels(platform_, ids);
+  if (!layer || models.empty()) return;
+  const CPlatformTriangulator triangulator(platform_);
+
+  // As they will stand on the working layer, with the supports that they will have there.
+  struct SStanding {
+    CbMatrix4Rf pose;
+    CTriangulation supports;
+  };
+  const auto standing = ComputeAll(models, [&](const CModel& model) {
+    const float lift = ComputeLift(platform_, *layer, model, model.GetInitialBoundingBox());
+    const CbMatrix4Rf pose = model.InitialTransformation->GetMatrix() * CbMatrix4Rf::CreateTranslation({0, 0, lift});
+    return SStanding{pose, triangulator.ComputeSupportGeometry(model, pose, *layer)};
+  });
+  std::vector<SNestingPiece> pieces;
+  for (size_t i = 0; i < models.size(); ++i)
+    pieces.push_back({&*models[i]->Triangulation, &standing[i].supports, standing[i].pose,
+                      GetStrategy(*models[i]) != EOrientationStrategy::None});
+
+  // What stays where it is.
+  const SBuildVolume volume = GetVolumeAbove(platform_, *layer);
+  std::vector<SNestingPiece> obstacles;
+  for (const CModel& model : platform_.Models)
+    if (layer->ModelUUIDs->contains(model.UUID) && !ids.contains(model.UUID))
+      obstacles.push_back({&*model.Triangulation, &*model.SupportsTriangulation, model.Transformation->GetMatrix()});
+  CTriangulation labelColumn, shafts;
+  const vns::KvPropletData& properties = layer->Properties;
+  CTriangulation label;
+  if (properties.Get(VNB::LayerProperties::Label::BlockNesting) && triangulator.ComputeLabel(layer->UUID, label) &&
+      !label.IsEmpty()) {
+    const KvBoundingBox3D box = ComputeBoundingBox(label);
+    labelColumn = MakeVolume({.width = box.GetWidth(), .depth = box.GetHeight(), .height = volume.height});
+    obstacles.push_back({&labelColumn, nullptr, CbMatrix4Rf::CreateTranslation({box.GetMin().x, box.GetMin().y, 0})});
+  }
+  if (!layer->ReferenceBlockTriangulation->IsEmpty())
+    obstacles.push_back({&*layer->ReferenceBlockTriangulation, nullptr, {}});
+  if (const CLayer* next = std::as_const(platform_).GetNextLayer(*layer)) {
+    shafts = MakeColumnShafts(triangulator.PlaceColumns(*next, ids), volume.height);
+    obstacles.push_back({&shafts, nullptr, {}});
+  }
+
+  namespace Keys = VNB::LayerProperties::Nesting;
+  const auto places = NestPieces(pieces, obstacles, volume,
+                                 {.minimumDistance = properties.Get(Keys::MinimumDistance),
+                                  .fromCentre = properties.Get(Keys::Strategy) == Keys::StrategyOptions::Center});
+  std::set<QUuid> placed, unplaced;
+  for (size_t i = 0; i < models.size(); ++i) {
+    (places[i] ? placed : unplaced).insert(models[i]->UUID);
+    if (places[i]) models[i]->Transformation = KvTransformation(standing[i].pose * *places[i]);
+  }
+  for (const QUuid& id : placed) platform_.MoveModelToLayer(id, layer->UUID);
+  AssignModelsToLayers(placed);
+  if (!removeUnplaced)
+    ArrangeModelsNextToPlatform(unplaced);
+  else
+    for (const QUuid& id : unplaced) platform_.RemoveModel(id);
+}
+
+void CPlatformComputer::CropBaseplate() {
+  CLayer* layer = platform_.GetWorkingLayer();
+  if (!layer) return;
+  layer->CroppedBaseplateTriangulation.Clear();
+  if (platform_.Layers.size() != 1 || layer->ModelUUIDs->empty()) return;
+  CTriangulation baseplate;
+  if (!CPlatformTriangulator(platform_).ComputeBaseplate(layer->UUID, baseplate) || baseplate.IsEmpty()) return;
+  KvBoundingBox3D models;
+  for (const QUuid& id : layer->ModelUUIDs.Get())
+    if (const CModel* model = platform_.FindModel(id)) models.Extend(model->GetBoundingBox());
+  const float distance = layer->Properties->Get(VNB::LayerProperties::Nesting::MinimumDistance);
+  CTriangulation cropped = Geometry::CropBaseplate(baseplate, models, 2 * distance);
+  IdentifyNormalSets(cropped);
+  layer->CroppedBaseplateTriangulation.Adopt(std::move(cropped));
+}
+
+void CPlatformComputer::UncropBaseplate() {
+  if (CLayer* layer = platform_.GetWorkingLayer()) layer->CroppedBaseplateTriangulation.Clear();
+}

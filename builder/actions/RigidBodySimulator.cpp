@@ -1,0 +1,363 @@
+#include "builder/actions/RigidBodySimulator.h"
+
+#include <chrono>
+#include <condition_variable>
+#include <optional>
+#include <thread>
+
+#include "builder/actions/ModelActions.h"
+#include "builder/geometry/CollisionGeometry.h"
+#include "builder/state/PlatformTriangulator.h"
+#include "builder/state/VNBStateManager.h"
+#include "foundation/physics/RigidBodySimulation.h"
+
+using Geometry::CTriangulation;
+
+namespace {
+
+using Mesh = std::shared_ptr<const CTriangulation>;
+
+constexpr std::chrono::milliseconds c_Step(10);
+
+bool IsEqual(const CbMatrix4Rf& a, const CbMatrix4Rf& b, float tolerance) {
+  for (int row = 0; row < 4; ++row)
+    for (int column = 0; column < 4; ++column)
+      if (!(std::abs(a.m[row][column] - b.m[row][column]) <= tolerance)) return false;
+  return true;
+}
+
+/// A model as the simulation needs it. Meshes are shared with the state and never change.
+struct SModel {
+  QUuid id;
+  Mesh mesh, supports;
+  CbMatrix4Rf initial;  // stands it upright at its height
+  CbMatrix4Rf motion;   // from there to its place
+  bool hasMoved;        // by others than the simulation
+  bool mayTurn;
+  bool isOnLayer;
+};
+
+/// What the platform looks like, taken on the user-interface thread.
+struct SPicture {
+  uint64_t number = 0;
+  std::vector<SModel> models;
+  QUuid layer;
+  std::array<Mesh, 3> obstacles;  // label, reference block, column shafts
+  Geometry::SBuildVolume volume;
+  float distance = 0;
+  bool detectsCollisions = false;
+  CSimulation::SPickInformation pick;
+};
+
+/// What the simulation has to tell.
+struct SResult {
+  struct SModelResult {
+    QUuid id;
+    CbMatrix4Rf motion;
+    bool isColliding;
+    Mesh geometry;
+  };
+  uint64_t picture = 0;
+  std::vector<SModelResult> models;
+  QUuid layer;
+  std::array<Mesh, 3> obstacles;
+  Mesh walls;
+  CSimulation::SStatus status;
+};
+
+}  // namespace
+
+class CRigidBodySimulator::CWorker {
+ public:
+  CWorker() : thread_([this] { Run(); }) {}
+  ~CWorker() {
+    {
+      const std::lock_guard lock(mutex_);
+      mustStop_ = true;
+    }
+    news_.notify_all();
+    thread_.join();
+  }
+
+  void Show(SPicture picture) {
+    {
+      const std::lock_guard lock(mutex_);
+      // A model that had moved in a picture nobody has seen yet has still moved.
+      if (picture_)
+        for (const SModel& old : picture_->models)
+          for (SModel& model : picture.models) model.hasMoved |= model.id == old.id && old.hasMoved;
+      picture_ = std::move(picture);
+      isBusy_ = true;
+    }
+    news_.notify_all();
+  }
+  std::optional<SResult> TakeResult() {
+    const std::lock_guard lock(mutex_);
+    return std::exchange(result_, std::nullopt);
+  }
+  bool IsBusy() const { return isBusy_; }
+
+ private:
+  struct SBody {
+    KvRigidBodySimulation::Body body;
+    Mesh source, supports;
+    CbMatrix4Rf initial;
+    float distance = 0;
+    Mesh geometry;
+    CbVector3f centre;
+    float inverseMass = 0, inverseInertia = 0;  // the latter about the vertical axis
+  };
+
+  void Run();
+  void Adopt(SPicture);
+  void UpdateGeometry(SBody&, const SModel&);
+  void PlaceObstacles();
+  void Place(const SBody&, const CbMatrix4Rf& motion);
+  CbMatrix4Rf GetMotion(const SBody&) const;
+  void Pick();
+  void Publish();
+
+  std::mutex mutex_;  // for the next five
+  std::condition_variable news_;
+  std::optional<SPicture> picture_;
+  std::optional<SResult> result_;
+  bool mustStop_ = false;
+  std::atomic<bool> isBusy_ = true;
+
+  // The thread's own.
+  KvRigidBodySimulation simulation_;
+  SPicture shown_;
+  std::map<QUuid, SBody> bodies_;
+  std::array<SBody, 3> obstacles_;
+  SBody walls_;
+  Geometry::SBuildVolume wallsOf_;
+  QUuid picked_;
+
+  std::thread thread_;  // last: it uses the others
+};
+
+void CRigidBodySimulator::CWorker::Run() {
+  std::unique_lock lock(mutex_);
+  while (!mustStop_) {
+    if (picture_) {
+      SPicture picture = *std::exchange(picture_, std::nullopt);
+      lock.unlock();
+      Adopt(std::move(picture));
+    } else if (simulation_.IsSleeping()) {
+      isBusy_ = false;
+      news_.wait(lock, [this] { return mustStop_ || picture_; });
+      continue;
+    } else {
+      lock.unlock();
+    }
+    const auto start = std::chrono::steady_clock::now();
+    simulation_.Simulate(std::chrono::duration<float>(c_Step).count());
+    Publish();
+    lock.lock();
+    news_.wait_until(lock, start + c_Step, [this] { return mustStop_ || picture_; });
+  }
+}
+
+/// Makes the bodies follow the platform. Only what has changed is touched, so that a sleeping simulation sleeps on.
+void CRigidBodySimulator::CWorker::Adopt(SPicture picture) {
+  const bool isOtherPick = picture.pick.model != shown_.pick.model;
+  const bool isOtherLine =
+      picture.pick.position != shown_.pick.position || picture.pick.direction != shown_.pick.direction;
+  shown_ = std::move(picture);
+  simulation_.EnableCollisionDetection(shown_.detectsCollisions);
+  std::erase_if(bodies_, [&](const auto& entry) {
+    const bool isGone =
+        std::ranges::none_of(shown_.models, [&](const SModel& model) { return model.id == entry.first; });
+    if (isGone) simulation_.RemoveBody(entry.second.body);
+    return isGone;
+  });
+  PlaceObstacles();
+  for (const SModel& model : shown_.models) {
+    {
+      const std::lock_guard lock(mutex_);
+      if (mustStop_) return;
+    }
+    SBody& body = bodies_[model.id];
+    const bool isNew = !body.body;
+    const CbMatrix4Rf before = isNew ? model.motion : GetMotion(body);
+    if (isNew) body.body = simulation_.NewBody();
+    const bool isOther = body.source != model.mesh || body.supports != model.supports ||
+                         body.initial != model.initial || body.distance != shown_.distance;
+    if (isOther) UpdateGeometry(body, model);
+    if (isNew || isOther || model.hasMoved) Place(body, model.hasMoved ? model.motion : before);
+    // Beside the platform, and on the way there, the walls are open.
+    simulation_.EnableCollisions(body.body, walls_.body, model.isOnLayer && model.id != shown_.pick.model);
+    for (const SBody& obstacle : obstacles_) simulation_.EnableCollisions(body.body, obstacle.body, model.isOnLayer);
+  }
+  if (isOtherPick) Pick();
+  if (isOtherLine && !shown_.pick.model.isNull())
+    simulation_.SetPick(shown_.pick.position, shown_.pick.direction, shown_.pick.translationOnly);
+}
+
+void CRigidBodySimulator::CWorker::UpdateGeometry(SBody& body, const SModel& model) {
+  body.source = model.mesh;
+  body.supports = model.supports;
+  body.initial = model.initial;
+  body.distance = shown_.distance;
+  body.geometry = std::make_shared<const CTriangulation>(
+      Geometry::MakeCollisionGeometry(*model.mesh, *model.supports, model.initial, shown_.distance));
+  const auto properties = Geometry::ComputeMassProperties(*body.geometry);
+  body.centre = properties ? properties->centre : Geometry::ComputeBoundingBox(*body.geometry).GetCenter();
+  simulation_.SetGeometry(body.body, {body.geometry, body.centre, {}});
+  KvRigidBodyMassProperties mass;
+  if (properties) {
+    mass.inverseMass = 1 / properties->volume;
+    if (model.mayTurn)
+      mass.inverseInertia[2].z = 1 / properties->inertia[2].z;  // upright: only about the vertical axis
+  }
+  simulation_.SetMassProperties(body.body, mass);
+}
+
+void CRigidBodySimulator::CWorker::PlaceObstacles() {
+  const auto set = [&](SBody& obstacle, Mesh source, Mesh geometry) {
+    obstacle.source = std::move(source);
+    if (obstacle.body) simulation_.RemoveBody(obstacle.body);
+    obstacle.body = nullptr;
+    obstacle.geometry = std::move(geometry);
+    if (!obstacle.geometry || obstacle.geometry->IsEmpty()) return;
+    obstacle.body = simulation_.NewBody();
+    simulation_.SetGeometry(obstacle.body, {obstacle.geometry, {}, {}});
+  };
+  for (size_t i = 0; i < obstacles_.size(); ++i)
+    if (obstacles_[i].source != shown_.obstacles[i]) set(obstacles_[i], shown_.obstacles[i], shown_.obstacles[i]);
+  if (walls_.body && wallsOf_ == shown_.volume) return;
+  wallsOf_ = shown_.volume;
+  set(walls_, nullptr, std::make_shared<const CTriangulation>(Geometry::MakeWalls(shown_.volume)));
+}
+
+void CRigidBodySimulator::CWorker::Place(const SBody& body, const CbMatrix4Rf& motion) {
+  const CbVector3f position = motion.TransformPoint(body.centre);
+  simulation_.SetState(body.body, {KvQuaternion(motion), position});
+  simulation_.SetPlaneConstraint(body.body, {{0, 0, 1}, position});
+}
+
+CbMatrix4Rf CRigidBodySimulator::CWorker::GetMotion(const SBody& body) const {
+  const KvRigidBodyState state = simulation_.GetState(body.body);
+  const CbMatrix4Rf rotation = state.orientation.GetMatrix();
+  return rotation * CbMatrix4Rf::CreateTranslation(state.position - rotation.TransformDirection(body.centre));
+}
+
+void CRigidBodySimulator::CWorker::Pick() {
+  const auto found = bodies_.find(shown_.pick.model);
+  if (found == bodies_.end()) return simulation_.SetPickedBody(nullptr, {});
+  const SBody& body = found->second;
+  simulation_.SetPickedBody(body.body, GetMotion(body).GetInverse().TransformPoint(shown_.pick.position) - body.centre);
+}
+
+void CRigidBodySimulator::CWorker::Publish() {
+  SResult result{.picture = shown_.number, .layer = shown_.layer, .walls = walls_.geometry};
+  for (const SModel& model : shown_.models) {
+    const auto found = bodies_.find(model.id);
+    if (found == bodies_.end() || !found->second.geometry) continue;
+    const SBody& body = found->second;
+    result.models.push_back({model.id, GetMotion(body), simulation_.IsColliding(body.body), body.geometry});
+  }
+  for (size_t i = 0; i < obstacles_.size(); ++i) result.obstacles[i] = obstacles_[i].geometry;
+  result.status = {simulation_.IsSleeping(), shown_.detectsCollisions};
+  const std::lock_guard lock(mutex_);
+  result_ = std::move(result);
+}
+
+CRigidBodySimulator::CRigidBodySimulator() = default;
+CRigidBodySimulator::~CRigidBodySimulator() { Stop(); }
+
+void CRigidBodySimulator::AttachPlatform(const QUuid& id) {
+  platform_ = id;
+  known_.clear();
+  subscription_ = State().Subscribe(
+      [id](const CVNBState& state) {
+        const CPlatform* platform = state.FindPlatform(id);
+        return platform
+                   ? Combine(platform->Models, platform->Layers, platform->WorkingLayerUUID,
+                             platform->Printer.Properties, platform->Simulation.PickInformation, platform->GUI.Settings)
+                   : CStateHash();
+      },
+      [this, id](const CVNBState& state) {
+        if (const CPlatform* platform = state.FindPlatform(id)) Mirror(*platform);
+      });
+}
+
+bool CRigidBodySimulator::Start() {
+  if (!worker_) worker_ = std::make_unique<CWorker>();
+  known_.clear();
+  if (const CPlatform* platform = State()->FindPlatform(platform_)) Mirror(*platform);
+  return true;
+}
+
+void CRigidBodySimulator::Stop() {
+  worker_.reset();
+  subscription_.End();
+}
+
+void CRigidBodySimulator::Mirror(const CPlatform& platform) {
+  constexpr float c_Tolerance = 1e-3f;
+  const CLayer* layer = platform.GetWorkingLayer();
+  if (!worker_ || !layer) return;
+  SPicture picture{.number = ++picture_,
+                   .layer = layer->UUID,
+                   .obstacles = {layer->LabelTriangulation.Share(), layer->ReferenceBlockTriangulation.Share()},
+                   .volume = platform.Printer.GetBuildVolume(),
+                   .distance = layer->Properties->Get(VNB::LayerProperties::Nesting::MinimumDistance),
+                   .detectsCollisions = platform.GUI.Settings->Get(VNB::GUISettings::Tools::Mode) ==
+                                        VNB::GUISettings::Tools::ModeOptions::Simulate,
+                   .pick = platform.Simulation.PickInformation};
+  if (!layer->Properties->Get(VNB::LayerProperties::Label::BlockNesting)) picture.obstacles[0] = nullptr;
+  if (const CLayer* next = platform.GetNextLayer(*layer))
+    picture.obstacles[2] = next->ColumnShaftsTriangulation.Share();
+
+  std::map<QUuid, SKnown> known;
+  for (const CModel& model : platform.Models) {
+    const bool isOnLayer = model.LayerUUID == layer->UUID;
+    if (!isOnLayer && model.LayerUUID != platform.TemporaryLayer.UUID) continue;
+    const CbMatrix4Rf initial = model.InitialTransformation->GetMatrix();
+    const CbMatrix4Rf motion = initial.GetInverse() * model.Transformation->GetMatrix();
+    const auto before = known_.find(model.UUID);
+    const bool hasMoved = before == known_.end() || !IsEqual(before->second.motion, motion, c_Tolerance);
+    known[model.UUID] = {motion, hasMoved ? picture_ : before->second.movedIn};
+    namespace Keys = VNB::ModelProperties::Orientation;
+    picture.models.push_back({model.UUID, model.Triangulation.Share(), model.SupportsTriangulation.Share(), initial,
+                              motion, hasMoved, model.Properties->Get(Keys::Strategy) != Keys::StrategyOptions::None,
+                              isOnLayer});
+  }
+  known_ = std::move(known);
+  worker_->Show(std::move(picture));
+}
+
+bool CRigidBodySimulator::Synchronize() {
+  if (!worker_) return false;
+  const bool isBusy = worker_->IsBusy();  // before the result: the last one is never missed
+  const std::optional<SResult> result = worker_->TakeResult();
+  const CPlatform* platform = State()->FindPlatform(platform_);
+  if (!result || !platform) return isBusy;
+
+  constexpr float c_Tolerance = 1e-4f;
+  CSynchronizeSimulatedModelsAction action{platform_, {}};
+  std::set<QUuid> colliding;
+  bool hasMoved = false;
+  for (const auto& [id, motion, isColliding, geometry] : result->models) {
+    const CModel* model = platform->FindModel(id);
+    const auto known = known_.find(id);
+    // Who was moved by others since the simulation looked, stays where they put it.
+    if (!model || known == known_.end() || known->second.movedIn > result->picture) continue;
+    model->GetCollisionGeometryCache() = geometry;
+    const bool isMoving = !IsEqual(known->second.motion, motion, c_Tolerance);
+    if (isColliding) colliding.insert(id);
+    if (!isMoving && !isColliding) continue;
+    hasMoved |= isMoving;
+    known->second.motion = motion;
+    action.entries.push_back({id, KvTransformation(motion), isColliding});
+  }
+  if (const CLayer* layer = platform->FindLayer(result->layer)) layer->GetCollisionGeometryCache() = result->obstacles;
+  platform->GetCollisionGeometryCache() = result->walls;
+
+  const CSimulation::SStatus& status = platform->Simulation.Status;
+  if (status.sleeping != result->status.sleeping || status.collisionDetection != result->status.collisionDetection)
+    State().Dispatch(CUpdateSimulationStatusAction{platform_, result->status});
+  if (hasMoved || colliding != platform->Simulation.CollisionInformation) State().Dispatch(std::move(action));
+  return isBusy;
+}

@@ -1,0 +1,261 @@
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "builder/geometry/Loft.h"
+#include "builder/geometry/StandingModel.h"
+#include "builder/geometry/Supports.h"
+#include "foundation/shapes/Primitive.h"
+
+namespace Geometry {
+namespace {
+
+constexpr float c_ArmWidth = 0.4f;           // of a cross, in parts of its thickness
+constexpr float c_NeckLength = 1.5f;         // mm; of a sloped pillar, along the surface's normal
+constexpr float c_BallSize = 1.3f;           // of a ball, in parts of the thickness at the model
+constexpr float c_RibHeight = 0.8f;          // mm above the baseplate
+constexpr float c_Clearance = 0.4f;          // mm between connectors and the model, so that they never grow together
+constexpr float c_TallPillar = 6;            // mm; from here on pillars of a tree are braced too
+constexpr float c_NeighbourDistance = 1.6f;  // of pillars that struts join, in parts of the minimum distance
+
+using Ring = std::vector<CbVector3f>;
+
+/// A cross around a middle, across a direction.
+Ring MakeCross(const CbVector3f& middle, const CbVector3f& direction, float thickness) {
+  const float a = thickness / 2, b = a * c_ArmWidth;
+  const CbMatrix4Rf turn = CbMatrix4Rf::CreateRotationFromTo({0, 0, 1}, direction);
+  Ring ring;
+  for (const auto& [x, y] : {std::pair{a, -b},
+                             {a, b},
+                             {b, b},
+                             {b, a},
+                             {-b, a},
+                             {-b, b},
+                             {-a, b},
+                             {-a, -b},
+                             {-b, -b},
+                             {-b, -a},
+                             {b, -a},
+                             {b, -b}})
+    ring.push_back(middle + turn.TransformDirection({x, y, 0}));
+  return ring;
+}
+
+/// A bar with a rectangular section between two heights at both ends.
+CTriangulation MakeBar(CbVector2f from, CbVector2f to, float bottomFrom, float topFrom, float bottomTo, float topTo,
+                       float width) {
+  const CbVector2f way = to - from, side = CbVector2f{-way.y, way.x}.GetNormalized() * (width / 2);
+  const auto ring = [&](CbVector2f p, float low, float high) {
+    const CbVector2f left = p + side, right = p - side;
+    return Ring{{right.x, right.y, low}, {left.x, left.y, low}, {left.x, left.y, high}, {right.x, right.y, high}};
+  };
+  return MakeLoft(std::vector{ring(from, bottomFrom, topFrom), ring(to, bottomTo, topTo)});
+}
+
+class CSupportBuilder {
+ public:
+  CSupportBuilder(const CSpatialIndex& index, const CbMatrix4Rf& pose, const SSupportOptions& options)
+      : options_(options), standing_(index, pose) {}
+
+  CTriangulation Run(const std::vector<SSupportPoint>& points) {
+    for (const SSupportPoint& point : points) {
+      const SPillar pillar = AddPillar(point);
+      if (!point.onModel) pillars_.push_back(pillar);
+    }
+    Connect();
+    Transform(mesh_, standing_.GetInverse());
+    return std::move(mesh_);
+  }
+
+ private:
+  struct SPillar {
+    CbVector2f foot;
+    float top;  // of the straight part
+  };
+
+  SPillar AddPillar(const SSupportPoint& point) {
+    const CbVector3f end = standing_.ToStanding(point.position), up{0, 0, 1};
+    const CbVector3f outwards = standing_.DirectionToStanding(point.direction).GetNormalized();
+    const float atModel = options_.thicknessAtModel, depth = options_.penetrationDepth;
+
+    CbVector3f top = end + up * depth, knee = top;
+    const bool isSloped = options_.type == ESupportType::SlopedCrossPillar && outwards.z < -0.1f;
+    if (isSloped) {
+      top = end - outwards * depth;
+      knee = end + outwards * std::min(c_NeckLength, end.z / 3);
+    } else if (options_.type == ESupportType::CrossPillarWithSphere) {
+      const float radius = atModel * c_BallSize / 2;
+      top = knee = end + outwards * (radius - depth);
+      CTriangulation ball = MakePrimitive(EPrimitiveType::Sphere, {.tessellation = 1});
+      Transform(ball,
+                CbMatrix4Rf::CreateScaling({2 * radius, 2 * radius, 2 * radius}) * CbMatrix4Rf::CreateTranslation(top));
+      Append(mesh_, ball);
+    }
+
+    const float ground = point.onModel ? FindFloor(end) - depth : 0;
+    std::vector<Ring> rings{MakeCross({knee.x, knee.y, ground}, up, options_.thicknessAtBaseplate)};
+    if (isSloped) rings.push_back(MakeCross(knee, (up - outwards).GetNormalized(), atModel));
+    rings.push_back(MakeCross(top, isSloped ? -outwards : up, atModel));
+    Append(mesh_, MakeLoft(rings));
+    return {{knee.x, knee.y}, knee.z};
+  }
+
+  /// The model's own surface below a place.
+  float FindFloor(const CbVector3f& end) const {
+    const float from = end.z - 0.05f;
+    const auto hit = standing_.FindFirstHit({end.x, end.y, from}, {0, 0, -1});
+    return hit ? from - hit->t : 0;
+  }
+
+  /// How high something may reach between two pillars without touching the model.
+  float GetRoom(CbVector2f from, CbVector2f to, float width) const {
+    const CbVector2f way = to - from, side = CbVector2f{-way.y, way.x}.GetNormalized() * (width / 2);
+    const int steps = 2 + int(way.Length() / 0.7f);
+    float room = std::numeric_limits<float>::infinity();
+    for (int i = 0; i <= steps; ++i)
+      for (float k : {-1.0f, 0.0f, 1.0f}) {
+        const CbVector2f p = from + way * (float(i) / float(steps)) + side * k;
+        room = std::min(room, standing_.GetCeiling(p.x, p.y, 0));
+      }
+    return room - c_Clearance;
+  }
+
+  void Connect() {
+    if (options_.connectors == EConnectors::None || pillars_.size() < 2) return;
+    const bool isTree = options_.connectors == EConnectors::MinimumSpanningTree;
+    const float width = isTree ? options_.thicknessAtModel + 0.2f : options_.thicknessOfConnectors;
+    const float ground = options_.baseplateThickness;
+    std::vector<std::pair<size_t, size_t>> edges = MakeTree();
+
+    for (const auto& [a, b] : edges) {
+      const SPillar &from = pillars_[a], &to = pillars_[b];
+      const float room = GetRoom(from.foot, to.foot, width), top = std::min({from.top, to.top, room});
+      // Within the baseplate there is always a rib: it carries pillars that stand over one of its openings.
+      float height = std::min(ground, room);
+      if (isTree) height = std::min(ground + c_RibHeight, room);
+      if (options_.connectors == EConnectors::Walls) height = top;
+      if (height > 0.05f) Append(mesh_, MakeBar(from.foot, to.foot, 0, height, 0, height, width));
+      if (isTree && top > ground + c_TallPillar) AddStruts(from, to, top, width);
+    }
+    if (options_.connectors != EConnectors::DiagonalStruts) return;
+    AddNeighbours(edges);
+    for (const auto& [a, b] : edges) {
+      const SPillar &from = pillars_[a], &to = pillars_[b];
+      AddStruts(from, to, std::min({from.top, to.top, GetRoom(from.foot, to.foot, width)}), width);
+    }
+  }
+
+  /// Joins all pillars with the shortest possible connectors.
+  std::vector<std::pair<size_t, size_t>> MakeTree() const {
+    std::vector<std::pair<size_t, size_t>> edges;
+    std::vector<float> distance(pillars_.size(), std::numeric_limits<float>::infinity());
+    std::vector<size_t> nearest(pillars_.size());
+    std::vector<bool> isJoined(pillars_.size());
+    for (size_t last = 0, count = 1; count < pillars_.size(); ++count) {
+      isJoined[last] = true;
+      size_t next = pillars_.size();
+      for (size_t i = 0; i < pillars_.size(); ++i) {
+        if (isJoined[i]) continue;
+        const float d = (pillars_[i].foot - pillars_[last].foot).Length();
+        if (d < distance[i]) distance[i] = d, nearest[i] = last;
+        if (next == pillars_.size() || distance[i] < distance[next]) next = i;
+      }
+      edges.emplace_back(nearest[next], next);
+      last = next;
+    }
+    return edges;
+  }
+
+  void AddNeighbours(std::vector<std::pair<size_t, size_t>>& edges) const {
+    const size_t tree = edges.size();
+    for (size_t a = 0; a < pillars_.size(); ++a)
+      for (size_t b = a + 1; b < pillars_.size(); ++b) {
+        if ((pillars_[a].foot - pillars_[b].foot).Length() > c_NeighbourDistance * options_.minimumDistance) continue;
+        const auto isSame = [&](const auto& edge) { return std::minmax(edge.first, edge.second) == std::minmax(a, b); };
+        if (std::none_of(edges.begin(), edges.begin() + std::ptrdiff_t(tree), isSame)) edges.emplace_back(a, b);
+      }
+  }
+
+  /// From pillar to pillar and back, rising by at most 45 degrees so that they print well, up to `top`.
+  void AddStruts(const SPillar& from, const SPillar& to, float top, float width) {
+    const float distance = (to.foot - from.foot).Length(), ground = options_.baseplateThickness;
+    float low = std::max(0.0f, ground - width / 2);
+    for (bool isBack = false; top - width - low > 0.5f; isBack = !isBack) {
+      const float high = std::min(low + distance, top - width);
+      const SPillar &a = isBack ? to : from, &b = isBack ? from : to;
+      Append(mesh_, MakeBar(a.foot, b.foot, low, low + width, high, high + width, width));
+      if (high < low + distance) break;
+      low = high;
+    }
+  }
+
+  const SSupportOptions& options_;
+  const CStandingModel standing_;
+  std::vector<SPillar> pillars_;  // those on the baseplate
+  CTriangulation mesh_;           // standing
+};
+
+}  // namespace
+
+CTriangulation BuildSupports(const CSpatialIndex& index, const CbMatrix4Rf& pose,
+                             const std::vector<SSupportPoint>& points, const SSupportOptions& options) {
+  if (options.type == ESupportType::None || points.empty()) return {};
+  return CSupportBuilder(index, pose, options).Run(points);
+}
+
+CTriangulation MakeModelLabel(const CTriangulation& model, const CSpatialIndex& index, const CbMatrix4Rf& pose,
+                              const std::vector<SSupportPoint>& supports, const QString& text) {
+  constexpr float c_Raised = 0.3f, c_Sunk = 0.6f;  // mm
+  constexpr float c_MostUneven = 0.35f;            // mm between the surface and a plane below the letters
+  constexpr uint32_t c_Places = 400;
+  if (text.isEmpty() || model.IsEmpty()) return {};
+  const CStandingModel standing(index, pose);
+  for (float size : {3.0f, 2.2f, 1.6f}) {
+    const SText letters = MakeText(text, "Arial", size, c_Raised + c_Sunk);
+    if (letters.mesh.IsEmpty()) return {};
+    const KvBoundingBox3D box = ComputeBoundingBox(letters.mesh);
+    CbMatrix4Rf best;
+    float least = c_MostUneven;
+    for (uint32_t i = 0; i < std::min(c_Places, model.GetTriangleCount()); ++i) {
+      const auto& t =
+          model.GetTriangles()[uint64_t(i) * model.GetTriangleCount() / std::min(c_Places, model.GetTriangleCount())];
+      const auto positions = model.GetPositions();
+      const CbVector3f a = positions[t[0]], b = positions[t[1]], c = positions[t[2]];
+      const CbVector3f middle = standing.ToStanding((a + b + c) / 3);
+      const CbVector3f normal = standing.DirectionToStanding(Cross(b - a, c - a)).GetNormalized();
+      // Upright on a side; on the top as the operator reads it.
+      const CbVector3f up = std::abs(normal.z) < 0.9f ? CbVector3f{0, 0, 1} : CbVector3f{0, -1, 0};
+      const CbVector3f down = (normal * Dot(normal, up) - up).GetNormalized(), right = Cross(down, normal);
+
+      // Seen from outside, the surface below the letters' box is nearly a plane.
+      float lowest = 1e9f, highest = -1e9f;
+      for (int k = 0; k < 15 && highest - lowest < least; ++k) {
+        const float u = (float(k % 5) / 4 - 0.5f) * (box.GetWidth() + 0.6f),
+                    v = (float(k / 5) / 2 - 0.5f) * (box.GetHeight() + 0.6f);
+        const auto hit = standing.FindFirstHit(middle + right * u + down * v + normal * 2, -normal);
+        const float height = hit ? 2 - hit->t : 1e9f;
+        lowest = std::min(lowest, height);
+        highest = std::max(highest, height);
+      }
+      float uneven = highest - lowest;
+      for (const SSupportPoint& support : supports) {
+        const CbVector3f way = standing.ToStanding(support.position) - middle;
+        if (std::abs(Dot(way, right)) < box.GetWidth() / 2 + 0.5f &&
+            std::abs(Dot(way, down)) < box.GetHeight() / 2 + 0.5f && std::abs(Dot(way, normal)) < 1)
+          uneven += 0.1f;
+      }
+      if (uneven >= least) continue;
+      least = uneven;
+      const CbVector3f centre = box.GetCenter();
+      best = CbMatrix4Rf::CreateTranslation({-centre.x, -centre.y, -c_Sunk}) *
+             CbMatrix4Rf::CreateFromRows(right, down, normal, middle + normal * ((lowest + highest) / 2));
+    }
+    if (least == c_MostUneven) continue;
+    CTriangulation label = letters.mesh;
+    Transform(label, best * standing.GetInverse());
+    return label;
+  }
+  return {};
+}
+
+}  // namespace Geometry

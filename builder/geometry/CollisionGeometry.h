@@ -1,0 +1,16 @@
+#pragma once
+
+#include "builder/geometry/BuildVolume.h"
+
+/// Coarse meshes for the collision simulation.
+namespace Geometry {
+
+/// A standing model with its supports, swollen by half the minimum distance: where two of these touch, the models keep
+/// it. `pose` stands the model on its layer, and the result stands there.
+CTriangulation MakeCollisionGeometry(const CTriangulation& model, const CTriangulation& supports,
+                                     const CbMatrix4Rf& pose, float minimumDistance);
+
+/// Walls around the build area, which models cannot leave.
+CTriangulation MakeWalls(const SBuildVolume&);
+
+}  // namespace Geometry

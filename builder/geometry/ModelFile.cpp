@@ -1,0 +1,57 @@
+#include "builder/geometry/ModelFile.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+
+#include "foundation/base/Exception.h"
+#include "foundation/modelfiles/ModelFiles.h"
+#include "foundation/shapes/MeshAlgorithms.h"
+
+namespace {
+
+constexpr float c_smallRim = 15;  // mm; a vent's opening is a large hole already
+
+double ComputeSignedVolume(const Geometry::CTriangulation& mesh) {
+  const auto positions = mesh.GetPositions();
+  double volume = 0;
+  for (const auto& [a, b, c] : mesh.GetTriangles())
+    volume += double(Dot(positions[a] - positions[0], Cross(positions[b] - positions[0], positions[c] - positions[0])));
+  return volume;
+}
+
+}  // namespace
+
+SModelFileResult LoadModelFile(const SLoadModelOptions& options, const QString& path,
+                               Geometry::CTriangulation& target) {
+  try {
+    Geometry::CTriangulation mesh = ModelFiles::Read(path);
+    if (mesh.IsEmpty()) return {"No geometry found.", false};
+    if (options.repair) {
+      Geometry::FillHoles(mesh, c_smallRim);
+      if (Geometry::CountOpenEdges(mesh) > 0) return {"Invalid geometry found (open edges).", false};
+    }
+    if (ComputeSignedVolume(mesh) < 0) mesh.FlipTriangles();
+    if (options.identifyNormalSets) Geometry::IdentifyNormalSets(mesh);
+    if (options.centre) Geometry::CenterTriangulation(mesh);
+    target = std::move(mesh);
+    return {"Successfully loaded.", true};
+  } catch (const CbException& exception) {
+    return {exception.what(), false};
+  }
+}
+
+SModelFileResult LoadModelFileDefault(const QString& path, Geometry::CTriangulation& target) {
+  return LoadModelFile({}, path, target);
+}
+
+SModelFileResult SaveModelFileSTL(const QString& path, const Geometry::CTriangulation& mesh) {
+  if (QFileInfo(path).suffix().compare("stl", Qt::CaseInsensitive) != 0)
+    return {"Unknown file format specified.", false};
+  try {
+    const QString product = QCoreApplication::applicationName() + " " + QCoreApplication::applicationVersion();
+    ModelFiles::WriteStl(path, mesh, product.toLatin1());
+    return {"Successfully saved.", true};
+  } catch (const CbException&) {
+    return {"Serialization failed.", false};
+  }
+}

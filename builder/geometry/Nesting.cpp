@@ -1,0 +1,369 @@
+#include "builder/geometry/Nesting.h"
+
+#include <tbb/parallel_for.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "builder/geometry/NestingLayout.h"
+#include "builder/geometry/SurfaceTree.h"
+
+namespace Geometry {
+namespace {
+
+constexpr uint32_t c_attempts = 8;         // layouts that search side by side, whatever the number of threads
+constexpr float c_looseDensity = 0.62f;    // of the plate: pieces that find their place at once
+constexpr float c_usualDensity = 0.8f;     // reached without much searching
+constexpr int64_t c_effortPerPiece = 100;  // comparisons between two looks at the attempts
+constexpr int c_roundsForPart = 12, c_roundsForAll = 75;
+constexpr int c_roundsBetweenExchange = 3;
+constexpr float c_searchMargin = 0.02f;  // mm; the search is not exact
+constexpr float c_exactMargin = 0.002f;  // mm; for the rounding of written files
+constexpr int c_settlingSteps = 25, c_settlingRounds = 60;
+constexpr float c_settlingReach = 0.25f;  // mm; what comes closer than that beyond the distance is watched
+constexpr float c_pi = std::numbers::pi_v<float>;
+
+struct SStandingPiece {
+  std::unique_ptr<CNestingShape> shape;
+  std::unique_ptr<CSurfaceTree> surface;
+  bool isFixed, mayTurn;
+};
+
+/// Which pieces stand where.
+struct SSolution {
+  std::vector<size_t> pieces;
+  std::vector<SNestingPlace> places;
+};
+
+/// The attempt that is farthest from success goes on from where the nearest one is.
+void Exchange(std::vector<CNestingLayout>& layouts) {
+  const auto [best, worst] = std::ranges::minmax_element(layouts, {}, &CNestingLayout::GetBestEnergy);
+  if (best != worst) worst->TakeOver(*best);
+}
+
+class CNester {
+ public:
+  CNester(std::span<const SNestingPiece> pieces, std::span<const SNestingPiece> obstacles, const SBuildVolume& volume,
+          const SNestingOptions& options)
+      : volume_(volume), options_(options), obstacles_(obstacles.size()), pieces_(obstacles.size() + pieces.size()) {
+    PreparePieces(obstacles, pieces);
+  }
+
+  SSolution Run() const;
+  CbVector2f GetMiddle(size_t piece) const { return pieces_[piece].shape->GetMiddle(); }
+
+ private:
+  using Walls = std::vector<CNestingLayout::SWall>;
+  void PreparePieces(std::span<const SNestingPiece> obstacles, std::span<const SNestingPiece> pieces);
+  bool DoesFitAlone(size_t piece) const;
+  Walls MakeWalls(float part) const;
+  float GetFreeArea(float part) const;
+  std::vector<SSolution> Grow(const std::vector<size_t>& pieces, const Walls&, float freeArea, int rounds) const;
+  std::optional<SSolution> Settle(const SSolution&, const Walls&) const;
+
+  const SBuildVolume volume_;
+  const SNestingOptions options_;
+  const size_t obstacles_;
+  std::vector<SStandingPiece> pieces_;  // the obstacles first
+  std::vector<float> highest_;
+};
+
+void CNester::PreparePieces(std::span<const SNestingPiece> obstacles, std::span<const SNestingPiece> pieces) {
+  struct SBody {
+    std::vector<CbVector3f> positions;
+    std::vector<CTriangulation::Triangle> triangles;
+  };
+  std::vector<SBody> bodies(pieces_.size());
+  highest_.resize(pieces_.size());
+  tbb::parallel_for(size_t(0), pieces_.size(), [&](size_t i) {
+    const SNestingPiece& piece = i < obstacles_ ? obstacles[i] : pieces[i - obstacles_];
+    for (const CTriangulation* mesh : {piece.model, piece.supports}) {
+      if (!mesh) continue;
+      const uint32_t first = uint32_t(bodies[i].positions.size());
+      for (const CbVector3f& p : mesh->GetPositions()) {
+        bodies[i].positions.push_back(piece.pose.TransformPoint(p));
+        highest_[i] = std::max(highest_[i], bodies[i].positions.back().z);
+      }
+      for (const auto& t : mesh->GetTriangles())
+        bodies[i].triangles.push_back({t[0] + first, t[1] + first, t[2] + first});
+    }
+  });
+  const float highest = highest_.empty() ? 0 : std::ranges::max(highest_);
+  const CNestingShape::SSections sections{highest, std::max(1.0f, highest / 60)};
+  tbb::parallel_for(size_t(0), pieces_.size(), [&](size_t i) {
+    SBody& body = bodies[i];
+    SStandingPiece& piece = pieces_[i];
+    piece.isFixed = i < obstacles_;
+    piece.mayTurn = !piece.isFixed && pieces[i - obstacles_].mayTurn;
+    if (body.triangles.empty()) return;
+    piece.shape = std::make_unique<CNestingShape>(body.positions, body.triangles, sections,
+                                                  options_.minimumDistance + c_searchMargin);
+    const CbVector2f middle = piece.shape->GetMiddle();
+    for (CbVector3f& p : body.positions) p = p - CbVector3f{middle.x, middle.y, 0};
+    piece.surface = std::make_unique<CSurfaceTree>(std::move(body.positions), std::move(body.triangles));
+  });
+}
+
+/// The whole plate, or a part of it: its left side, or its middle.
+CNester::Walls CNester::MakeWalls(float part) const {
+  const CbVector3f centre = volume_.GetCentre();
+  const bool isEllipse = volume_.contour == EContour::Ellipse;
+  const float scale = options_.fromCentre ? std::sqrt(part) : 1;
+  const float a = centre.x * scale, b = centre.y * scale;
+  Walls walls;
+  const int count = isEllipse ? 72 : 4;
+  for (int i = 0; i < count; ++i) {
+    // Evenly spaced tangents of the unit circle, stretched with it. Their corners lie a little outside, so they are
+    // moved in.
+    const float angle = 2 * c_pi * float(i) / float(count), distance = isEllipse ? std::cos(c_pi / float(count)) : 1;
+    const CbVector2f normal{std::cos(angle) / a, std::sin(angle) / b};
+    const float length = normal.Length();
+    walls.push_back({normal / length, distance / length + Dot(normal / length, {centre.x, centre.y}) - c_exactMargin});
+  }
+  if (!options_.fromCentre && part < 1) walls.insert(walls.begin(), {{1, 0}, part * volume_.width});
+  return walls;
+}
+
+float CNester::GetFreeArea(float part) const {
+  float area = part * volume_.width * volume_.depth * (volume_.contour == EContour::Ellipse ? c_pi / 4 : 1);
+  const Walls walls = MakeWalls(part);
+  for (size_t i = 0; i < obstacles_; ++i) {
+    if (!pieces_[i].shape) continue;
+    const CbVector2f middle = GetMiddle(i);
+    if (std::ranges::all_of(walls, [&](const auto& wall) { return Dot(middle, wall.normal) < wall.distance; }))
+      area -= pieces_[i].shape->GetArea();
+  }
+  return area;
+}
+
+/// Some way of turning it lets the piece stand on the empty plate.
+bool CNester::DoesFitAlone(size_t piece) const {
+  const CNestingShape* shape = pieces_[piece].shape.get();
+  if (!shape || highest_[piece] > volume_.height + 1e-3f) return false;
+  for (int i = 0; i < (pieces_[piece].mayTurn ? 180 : 1); ++i) {
+    const float angle = -c_pi * float(i) / 180;
+    const auto size = [&](float direction) {
+      return shape->GetReach(direction + angle) + shape->GetReach(direction + angle + c_pi);
+    };
+    if (size(0) <= volume_.width && size(c_pi / 2) <= volume_.depth) return true;
+  }
+  return false;
+}
+
+/// Several layouts look for a place for ever more pieces; whenever one has succeeded, all go on from there.
+/// Returns what was reached, the most pieces last.
+std::vector<SSolution> CNester::Grow(const std::vector<size_t>& pieces, const Walls& walls, float freeArea,
+                                     int rounds) const {
+  std::vector<SSolution> reached;
+  std::vector<size_t> waiting(pieces.rbegin(), pieces.rend());
+  SSolution current;
+  float area = 0;
+  const auto add = [&](float limit) {
+    do {
+      current.pieces.push_back(waiting.back());
+      area += pieces_[waiting.back()].shape->GetArea();
+      waiting.pop_back();
+    } while (!waiting.empty() && area + pieces_[waiting.back()].shape->GetArea() < limit * freeArea);
+  };
+  for (uint32_t stage = 0; !waiting.empty(); ++stage) {
+    add(stage == 0 ? c_looseDensity : (area / freeArea + c_usualDensity) / 2);
+
+    std::vector<CNestingLayout> layouts;
+    std::vector<char> isDone(c_attempts);
+    for (uint32_t seed = 0; seed < c_attempts; ++seed) {
+      std::vector<CNestingLayout::SPiece> standing;
+      for (size_t i = 0; i < obstacles_; ++i)
+        if (pieces_[i].shape)
+          standing.push_back({pieces_[i].shape.get(), true, false, {GetMiddle(i).x, GetMiddle(i).y}});
+      for (size_t i = 0; i < current.places.size(); ++i) {
+        const SStandingPiece& piece = pieces_[current.pieces[i]];
+        standing.push_back({piece.shape.get(), false, piece.mayTurn, current.places[i]});
+      }
+      layouts.emplace_back(std::move(standing), walls, stage * c_attempts + seed + 1);
+    }
+    const auto work = [&](size_t k, bool isFirst) {
+      if (isFirst)
+        for (size_t i = current.places.size(); i < current.pieces.size(); ++i) {
+          const SStandingPiece& piece = pieces_[current.pieces[i]];
+          layouts[k].Insert({piece.shape.get(), false, piece.mayTurn, {}});
+        }
+      isDone[k] = layouts[k].Separate(c_effortPerPiece * int64_t(current.pieces.size()));
+    };
+    size_t winner = c_attempts;
+    for (bool isFirst = true; winner == c_attempts; isFirst = false) {
+      if (rounds-- <= 0) return reached;
+      tbb::parallel_for(size_t(0), size_t(c_attempts), [&](size_t k) { work(k, isFirst); });
+      winner = size_t(std::ranges::find(isDone, 1) - isDone.begin());
+      if (rounds % c_roundsBetweenExchange == 0) Exchange(layouts);
+    }
+    const auto& found = layouts[winner].GetPieces();
+    current.places.clear();
+    for (size_t i = found.size() - current.pieces.size(); i < found.size(); ++i)
+      current.places.push_back(found[i].place);
+    reached.push_back(current);
+  }
+  return reached;
+}
+
+/// The search looks at sections; here the surfaces themselves are pushed to the exact distance.
+/// Nothing when that does not succeed.
+std::optional<SSolution> CNester::Settle(const SSolution& solution, const Walls& walls) const {
+  struct SStanding {
+    const SStandingPiece* piece;
+    SNestingPlace place;
+    float push = 0;  // how far it moves for a given force, 0 when it stands fast
+    float turn = 0;
+    CbVector2f moved{};  // in this step
+    float turned = 0;
+  };
+  std::vector<SStanding> standing;
+  for (size_t i = 0; i < obstacles_; ++i)
+    if (pieces_[i].shape) standing.push_back({&pieces_[i], {GetMiddle(i).x, GetMiddle(i).y}});
+  const size_t first = standing.size();
+  for (size_t i = 0; i < solution.pieces.size(); ++i) {
+    const SStandingPiece& piece = pieces_[solution.pieces[i]];
+    const float radius = piece.shape->GetRadius() / 2;
+    standing.push_back({&piece, solution.places[i], 1, piece.mayTurn ? 1 / (radius * radius) : 0});
+  }
+
+  /// A place where two pieces, or a piece and a wall, come close.
+  struct SContact {
+    size_t a, b;                    // b = a: a wall
+    float gap;                      // what is left beyond the distance
+    CbVector2f armA, armB, normal;  // from the middles to the place; from b to a
+  };
+  const float distance = options_.minimumDistance + c_exactMargin;
+  /// What is known of two pieces from an earlier step.
+  struct SKnown {
+    std::optional<CSurfaceTree::SNearest> nearest;
+    float atLeast = 0;  // they are no closer than that
+  };
+  std::vector<SKnown> known(standing.size() * standing.size());
+  for (int step = 0; step < c_settlingSteps; ++step) {
+    std::vector<SContact> contacts;
+    for (size_t b = first; b < standing.size(); ++b)
+      for (size_t a = 0; a < b; ++a) {
+        const CbVector2f way{standing[b].place.x - standing[a].place.x, standing[b].place.y - standing[a].place.y};
+        const float reach = standing[a].piece->shape->GetRadius() + standing[b].piece->shape->GetRadius() + distance;
+        if (way.SquaredLength() < reach * reach && known[a * standing.size() + b].atLeast < distance)
+          contacts.push_back({a, b, 0, {}, {}, {}});
+      }
+    tbb::parallel_for(size_t(0), contacts.size(), [&](size_t i) {
+      SContact& contact = contacts[i];
+      const SNestingPlace &a = standing[contact.a].place, &b = standing[contact.b].place;
+      const float cosine = std::cos(a.angle), sine = std::sin(a.angle);
+      const CbVector2f way{b.x - a.x, b.y - a.y};
+      const CSurfaceTree::SPlace place{std::cos(b.angle - a.angle), std::sin(b.angle - a.angle),
+                                       cosine * way.x + sine * way.y, cosine * way.y - sine * way.x};
+      auto& [nearest, atLeast] = known[contact.a * standing.size() + contact.b];
+      nearest = standing[contact.a].piece->surface->FindNearest(*standing[contact.b].piece->surface, place,
+                                                                distance + c_settlingReach, nearest);
+      if (!nearest) atLeast = distance + c_settlingReach;
+      contact.gap = c_settlingReach;
+      if (!nearest) return;
+      const auto turn = [&](const CbVector3f& p) {
+        return CbVector2f{cosine * p.x - sine * p.y, sine * p.x + cosine * p.y};
+      };
+      contact.gap = nearest->distance - distance;
+      contact.armA = turn(nearest->point);
+      contact.armB = turn(nearest->other) - way;
+      contact.normal = nearest->distance > 1e-3f ? turn((nearest->point - nearest->other) / nearest->distance)
+                                                 : -way.GetNormalized();
+    });
+    std::erase_if(contacts, [](const SContact& contact) { return contact.gap >= c_settlingReach; });
+    for (size_t i = first; i < standing.size(); ++i) {
+      const SNestingPlace& place = standing[i].place;
+      for (const auto& wall : walls) {
+        float slope;
+        const float reach =
+            standing[i].piece->shape->GetReach(std::atan2(wall.normal.y, wall.normal.x) - place.angle, slope);
+        const float gap = wall.distance - reach - Dot(wall.normal, CbVector2f{place.x, place.y});
+        // The outermost point lies across the direction by as much as the reach changes when turning.
+        const CbVector2f arm = wall.normal * reach + CbVector2f{-wall.normal.y, wall.normal.x} * slope;
+        if (gap < c_settlingReach) contacts.push_back({i, i, gap, arm, {}, -wall.normal});
+      }
+    }
+    if (std::ranges::all_of(contacts, [](const SContact& contact) { return contact.gap > -c_exactMargin / 2; })) {
+      SSolution settled = solution;
+      for (size_t i = first; i < standing.size(); ++i) settled.places[i - first] = standing[i].place;
+      return settled;
+    }
+
+    // Each of the two gives way by its share, in moving and in turning, until all gaps are open or nothing helps.
+    for (SStanding& piece : standing) piece.moved = {}, piece.turned = 0;
+    for (int round = 0; round < c_settlingRounds; ++round)
+      for (const SContact& contact : contacts) {
+        SStanding &a = standing[contact.a], &b = standing[contact.b];
+        const bool isWall = contact.a == contact.b;
+        const float leverA = Cross(contact.armA, contact.normal),
+                    leverB = isWall ? 0 : Cross(contact.armB, contact.normal);
+        float gap = contact.gap + Dot(a.moved, contact.normal) + a.turned * leverA;
+        if (!isWall) gap -= Dot(b.moved, contact.normal) + b.turned * leverB;
+        if (gap >= 0) continue;
+        const float square = contact.normal.SquaredLength();
+        const float give =
+            a.push * square + a.turn * leverA * leverA + (isWall ? 0 : b.push * square + b.turn * leverB * leverB);
+        const float force = -gap / std::max(give, 0.1f);
+        a.moved += contact.normal * (force * a.push);
+        a.turned += force * a.turn * leverA;
+        if (isWall) continue;
+        b.moved -= contact.normal * (force * b.push);
+        b.turned -= force * b.turn * leverB;
+      }
+    for (size_t i = first; i < standing.size(); ++i) {
+      SStanding& piece = standing[i];
+      const float way = piece.moved.Length() + std::abs(piece.turned) * piece.piece->shape->GetRadius();
+      const float scale = std::min(1.0f, c_settlingReach / (way + 1e-6f));
+      piece.place.x += scale * piece.moved.x;
+      piece.place.y += scale * piece.moved.y;
+      piece.place.angle += scale * piece.turned;
+      for (size_t k = 0; k < standing.size(); ++k)
+        known[std::min(i, k) * standing.size() + std::max(i, k)].atLeast -= scale * way;
+    }
+  }
+  return std::nullopt;
+}
+
+SSolution CNester::Run() const {
+  std::vector<size_t> pieces;
+  float area = 0;
+  for (size_t i = obstacles_; i < pieces_.size(); ++i) {
+    if (!DoesFitAlone(i)) continue;
+    pieces.push_back(i);
+    area += pieces_[i].shape->GetArea();
+  }
+  // Few pieces stand close together and leave the rest of the plate free for others.
+  for (float part = 0.05f; part < 1; part *= 1.06f) {
+    if (area > c_usualDensity * 0.95f * GetFreeArea(part)) continue;
+    const Walls walls = MakeWalls(part);
+    const std::vector<SSolution> reached = Grow(pieces, walls, GetFreeArea(part), c_roundsForPart);
+    if (reached.empty() || reached.back().pieces.size() < pieces.size()) continue;
+    if (const auto settled = Settle(reached.back(), walls)) return *settled;
+  }
+  const Walls walls = MakeWalls(1);
+  std::vector<SSolution> reached = Grow(pieces, walls, GetFreeArea(1), c_roundsForAll);
+  for (; !reached.empty(); reached.pop_back())
+    if (const auto settled = Settle(reached.back(), walls)) return *settled;
+  return {};
+}
+
+}  // namespace
+
+std::vector<std::optional<CbMatrix4Rf>> NestPieces(std::span<const SNestingPiece> pieces,
+                                                   std::span<const SNestingPiece> obstacles, const SBuildVolume& volume,
+                                                   const SNestingOptions& options) {
+  std::vector<std::optional<CbMatrix4Rf>> result(pieces.size());
+  const CNester nester(pieces, obstacles, volume, options);
+  const SSolution solution = nester.Run();
+  for (size_t i = 0; i < solution.pieces.size(); ++i) {
+    const CbVector2f middle = nester.GetMiddle(solution.pieces[i]);
+    const SNestingPlace& place = solution.places[i];
+    result[solution.pieces[i] - obstacles.size()] = CbMatrix4Rf::CreateTranslation({-middle.x, -middle.y, 0}) *
+                                                    CbMatrix4Rf::CreateRotation({0, 0, 1}, place.angle) *
+                                                    CbMatrix4Rf::CreateTranslation({place.x, place.y, 0});
+  }
+  return result;
+}
+
+}  // namespace Geometry

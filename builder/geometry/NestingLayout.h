@@ -1,0 +1,72 @@
+#pragma once
+
+#include <cstdint>
+#include <random>
+#include <vector>
+
+#include "builder/geometry/NestingShape.h"
+
+namespace Geometry {
+
+/// One attempt at standing pieces on a plate. They start anywhere and may overlap; then they push each other away, and
+/// now and then one that is stuck jumps elsewhere, until nothing overlaps.
+///
+/// The same pieces and seed take the same way on every machine.
+class CNestingLayout {
+ public:
+  struct SPiece {
+    const CNestingShape* shape = nullptr;
+    bool isFixed = false;
+    bool mayTurn = true;
+    SNestingPlace place;
+  };
+  /// All points p of the plate have Dot(p, normal) <= distance.
+  struct SWall {
+    CbVector2f normal;
+    float distance;
+  };
+
+  CNestingLayout(std::vector<SPiece> pieces, std::vector<SWall> walls, uint32_t seed);
+
+  const std::vector<SPiece>& GetPieces() const { return pieces_; }
+  /// Adds a piece where it overlaps least.
+  void Insert(SPiece);
+  /// Goes on for about that many comparisons of two pieces. True when nothing overlaps any more.
+  bool Separate(int64_t effort);
+
+  /// How much overlap is left in the best layout so far; infinite until the first one got stuck.
+  float GetBestEnergy() const { return bestEnergy_; }
+  /// The next jump starts from the other one's best layout.
+  void TakeOver(const CNestingLayout& other);
+
+ private:
+  /// What pushes one piece, to second order in x, y and angle.
+  struct SPush {
+    float energy = 0, deepest = 0;
+    float x = 0, y = 0, angle = 0;
+    float xx = 0, xy = 0, yy = 0, xa = 0, ya = 0, aa = 0;
+    void Add(float depth, CbVector2f slope, float turn, float weight = 1);
+  };
+  SPush ComputePush(size_t piece, const SNestingPlace&);
+  void Move(size_t piece, const SPush&, float part);
+  void Wake(size_t piece);
+  void Shake();
+  SNestingPlace FindLeastOverlap(size_t piece, int attempts, float awayFrom);
+  float Random();  // 0 to 1
+
+  std::vector<SPiece> pieces_;
+  std::vector<SWall> walls_;
+  CbVector2f min_, max_;  // box of the plate
+  std::mt19937 random_;
+  int64_t effort_ = 0;         // comparisons so far
+  std::vector<float> energy_;  // of each piece when it was last looked at
+  std::vector<bool> isCalm_;   // free, and nothing near has moved since
+
+  // The running descent.
+  CNestingShape::EDetail detail_ = CNestingShape::EDetail::Coarse;
+  int step_ = 0;
+  float lastEnergy_ = 0, bestEnergy_ = 0;
+  std::vector<SNestingPlace> bestPlaces_;
+};
+
+}  // namespace Geometry

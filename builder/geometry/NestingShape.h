@@ -1,0 +1,110 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <numbers>
+#include <span>
+#include <vector>
+
+#include "foundation/math/Vector.h"
+#include "foundation/shapes/Triangulation.h"
+
+namespace Geometry {
+
+/// Where a piece stands: its middle, and its turn about the vertical axis.
+struct SNestingPlace {
+  float x = 0, y = 0, angle = 0;
+};
+
+/// A piece cut into horizontal sections, for finding out quickly by how much two pieces overlap and where to push them.
+///
+/// Each section holds points of its outline, and a field that tells how deep a point lies within the outline of the
+/// piece swollen by the minimum distance. So two pieces keep their distance exactly when no point of the one lies in
+/// the field of the other. Hollows count as filled.
+class CNestingShape {
+ public:
+  /// Heights of the sections, the same for all pieces that are to be compared.
+  struct SSections {
+    float highest;     // of all pieces
+    float detail = 1;  // larger is coarser
+    int GetCount() const { return GetIndexAbove(highest) + 1; }
+    float GetHeight(int section) const;
+    int GetIndexAbove(float height) const;  // the first section at or above it
+  };
+  /// Coarse outlines err by some tenths of a millimetre and take a fifth of the time.
+  enum class EDetail { Coarse, Fine };
+  struct SPoint {
+    float x, y;
+    int section;
+  };
+
+  /// `positions` are those of the standing piece, the ground is z = 0.
+  CNestingShape(std::span<const CbVector3f> positions, std::span<const CTriangulation::Triangle>, const SSections&,
+                float minimumDistance);
+
+  CbVector2f GetMiddle() const { return middle_; }  // of the box; all other coordinates are relative to it
+  float GetRadius() const { return radius_; }
+  float GetMinimumDistance() const { return minimumDistance_; }
+  float GetArea() const { return area_; }  // of the largest section, swollen by half the minimum distance
+  /// How far the piece reaches in a direction of its own.
+  float GetReach(float angle) const {
+    const float step = angle * (c_Directions / (2 * std::numbers::pi_v<float>)) + 4 * c_Directions + 0.5f;
+    return reach_[size_t(step) % c_Directions];
+  }
+  /// The same between the directions, with its change by angle.
+  float GetReach(float angle, float& slope) const;
+
+  /// Calls visit(point) for the outline points that look in a direction, within `sectors` to both sides of it.
+  template <class Visit>
+  void VisitPoints(EDetail detail, float angle, int sectors, Visit&& visit) const {
+    const SOutlines& outlines = outlines_[size_t(detail)];
+    const int middle = int(angle * (c_Sectors / (2 * std::numbers::pi_v<float>)) + 4 * c_Sectors + 0.5f) % c_Sectors;
+    const int first = middle - sectors, last = middle + sectors;
+    const auto run = [&](int begin, int end) {
+      for (int i = outlines.first[size_t(begin)]; i < outlines.first[size_t(end)]; ++i)
+        visit(outlines.points[size_t(i)]);
+    };
+    run(std::max(first, 0), std::min(last, c_Sectors));
+    if (first < 0) run(first + c_Sectors, c_Sectors);
+    if (last > c_Sectors) run(0, last - c_Sectors);
+  }
+
+  /// How deep the point lies inside, with the way out; 0 outside.
+  float GetDepth(float x, float y, int section, CbVector2f& slope) const {
+    const float u = (x - origin_.x) * inverseCell_, v = (y - origin_.y) * inverseCell_;
+    if (!(u >= 0 && v >= 0 && section < sections_)) return 0;
+    const int i = int(u), j = int(v);
+    if (i >= width_ - 1 || j >= height_ - 1) return 0;
+    const float fu = u - float(i), fv = v - float(j);
+    const float* f = &depth_[size_t((section * height_ + j) * width_ + i)];
+    const float *g = f + width_, low = f[0] + (f[1] - f[0]) * fu, high = g[0] + (g[1] - g[0]) * fu;
+    const float depth = low + (high - low) * fv;
+    if (depth <= 0) return 0;
+    slope = {((f[1] - f[0]) * (1 - fv) + (g[1] - g[0]) * fv) * inverseCell_, (high - low) * inverseCell_};
+    return depth;
+  }
+
+  static constexpr int c_Sectors = 32;
+
+ private:
+  static constexpr int c_Directions = 360;
+  struct SSegment {
+    CbVector2f from, to;
+  };
+  void PickPoints(const std::vector<std::vector<SSegment>>& outlines, EDetail);
+  void MakeField(int section, std::span<const SSegment>, std::span<const CbVector3f>,
+                 std::span<const CTriangulation::Triangle>, float height, float minimumDistance);
+
+  CbVector2f middle_, origin_;
+  float minimumDistance_ = 0, radius_ = 0, area_ = 0, cell_ = 0, inverseCell_ = 0;
+  int width_ = 0, height_ = 0, sections_ = 0;
+  std::vector<float> depth_;  // section by section, row by row; negative outside
+  struct SOutlines {
+    std::vector<SPoint> points;  // by the direction in which they lie
+    std::vector<int> first;      // of each sector, and the end
+  };
+  std::array<SOutlines, 2> outlines_;  // by detail
+  std::vector<float> reach_;
+};
+
+}  // namespace Geometry

@@ -1,0 +1,177 @@
+#include "builder/geometry/Orientation.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numbers>
+
+#include "foundation/shapes/Field2D.h"
+
+namespace Geometry {
+namespace {
+
+constexpr uint32_t c_Triangles = 2000;  // enough to judge a pose by
+constexpr int c_Directions = 240;       // about 12 degrees apart over the whole sphere
+constexpr int c_DirectionsOfCap = 60;
+constexpr size_t c_Finalists = 4;
+constexpr float c_NeedsSupport = 0.7071f;  // a surface flatter than 45 degrees prints into the air
+constexpr float c_Cell = 0.5f;             // mm, of the shadow
+constexpr float c_pi = std::numbers::pi_v<float>;
+constexpr float c_MaximumTilt = c_pi / 6;
+
+/// What a pose costs; smaller is better everywhere.
+struct SPose {
+  float shadow = 0;        // mm²
+  float supported = 0;     // mm² of the shadow that pillars have to carry
+  float unreachable = 0;   // mm² that face down above the model itself, where no pillar can come from the plate
+  float height = 0;        // mm
+  float centreHeight = 0;  // of the weight, above the lowest point
+  float lever = 0;         // mm from below the weight to the middle of what carries it
+};
+
+class CPoseJudge {
+ public:
+  CPoseJudge(const CTriangulation& mesh, const SOrientationOptions& options) : options_(options), mesh_(mesh) {
+    if (mesh_.GetTriangleCount() > c_Triangles) Simplify(mesh_, c_Triangles);
+    const auto properties = ComputeMassProperties(mesh_);
+    centre_ = properties ? properties->centre : ComputeBoundingBox(mesh_).GetCenter();
+    for (const CbVector3f& p : mesh_.GetPositions()) radius_ = std::max(radius_, (p - centre_).Length());
+  }
+
+  /// `up` is the direction of the mesh that points upwards in the pose.
+  float GetCost(const CbVector3f& up) const {
+    const SPose pose = Judge(up);
+    switch (options_.strategy) {
+      case EOrientationStrategy::MinimumArea:
+        return pose.shadow;
+      case EOrientationStrategy::MinimumUndercut:
+        return pose.supported + pose.unreachable;
+      case EOrientationStrategy::MinimumTorque:
+        return pose.lever + pose.centreHeight;
+      default:
+        break;
+    }
+    // All in mm² of plate and surface: a millimetre of height costs printing time, one of leverage firmness.
+    const float rim = 2 * std::sqrt(c_pi * pose.supported);
+    const float covered = pose.supported + rim * options_.pillarThickness / 2;
+    return covered + 3 * pose.unreachable + 0.5f * pose.shadow + 5 * pose.height + 8 * pose.lever;
+  }
+
+ private:
+  SPose Judge(const CbVector3f& up) const {
+    const CbMatrix4Rf turn = CbMatrix4Rf::CreateRotationFromTo(up, {0, 0, 1});
+    const float border = radius_ + c_Cell;
+    std::vector<CbVector3f> points;
+    points.reserve(mesh_.GetVertexCount());
+    float lowest = std::numeric_limits<float>::max(), highest = -lowest;
+    for (const CbVector3f& p : mesh_.GetPositions()) {
+      const CbVector3f q = turn.TransformDirection(p - centre_);
+      lowest = std::min(lowest, q.z);
+      highest = std::max(highest, q.z);
+      points.push_back({(q.x + border) / c_Cell, (q.y + border) / c_Cell, q.z});  // in cells
+    }
+
+    const int size = int(2 * border / c_Cell) + 1;
+    constexpr float c_empty = 1e9f;
+    KvField2D<float> bottom(size, size, c_empty);
+    std::vector<const CTriangulation::Triangle*> undercut;
+    for (const auto& t : mesh_.GetTriangles()) {
+      const CbVector3f &a = points[t[0]], &b = points[t[1]], &c = points[t[2]];
+      bottom.VisitTriangle(a, b, c, [](float& cell, float z) { cell = std::min(cell, z); });
+      const CbVector3f normal = Cross(b - a, c - a);
+      const CbVector3f inSpace{normal.x, normal.y, normal.z * c_Cell};  // x and y count in cells
+      if (inSpace.z < -c_NeedsSupport * inSpace.Length()) undercut.push_back(&t);
+    }
+
+    SPose pose;
+    pose.height = highest - lowest;
+    pose.centreHeight = -lowest;
+    for (float cell : bottom.GetValues()) pose.shadow += cell < c_empty;
+    double x = 0, y = 0;
+    for (const auto* t : undercut) {
+      bottom.VisitTriangle(points[(*t)[0]], points[(*t)[1]], points[(*t)[2]], [&](float& cell, float z) {
+        if (z > cell + 1) {
+          ++pose.unreachable;
+          return;
+        }
+        ++pose.supported;
+        const size_t index = size_t(&cell - bottom.GetValues().data());
+        x += double(index % size_t(size));
+        y += double(index / size_t(size));
+      });
+    }
+    // What hangs lowest always stands on a pillar.
+    double carriers = double(pose.supported);
+    for (size_t i = 0; i < bottom.GetValues().size(); ++i) {
+      if (bottom.GetValues()[i] > lowest + c_Cell) continue;
+      x += double(i % size_t(size));
+      y += double(i / size_t(size));
+      ++carriers;
+    }
+    const float px = (float(x / carriers) + 0.5f) * c_Cell - border,
+                py = (float(y / carriers) + 0.5f) * c_Cell - border;
+    if (carriers > 0) pose.lever = std::max(0.0f, std::hypot(px, py) - c_Cell);  // less is not to be told
+    for (float* area : {&pose.shadow, &pose.supported, &pose.unreachable}) *area *= c_Cell * c_Cell;
+    return pose;
+  }
+
+  const SOrientationOptions options_;
+  CTriangulation mesh_;
+  CbVector3f centre_;
+  float radius_ = 0;
+};
+
+/// Evenly spread over the sphere, or over its cap around +z, the middle first.
+std::vector<CbVector3f> MakeDirections(int count, float maximumTilt) {
+  std::vector<CbVector3f> directions{{0, 0, 1}};
+  const float cap = 1 - std::cos(maximumTilt);
+  for (int i = 1; i < count; ++i) {
+    const float z = 1 - cap * float(i) / float(count - 1), radius = std::sqrt(std::max(0.0f, 1 - z * z));
+    const float turn = float(i) * c_pi * (3 - std::sqrt(5.0f));
+    directions.push_back({radius * std::cos(turn), radius * std::sin(turn), z});
+  }
+  return directions;
+}
+
+CbVector3f FindBestDirection(const CPoseJudge& judge, float maximumTilt) {
+  struct SCandidate {
+    CbVector3f up;
+    float cost;
+  };
+  std::vector<SCandidate> candidates;
+  for (const CbVector3f& up : MakeDirections(maximumTilt < c_pi ? c_DirectionsOfCap : c_Directions, maximumTilt))
+    candidates.push_back({up, judge.GetCost(up)});
+  std::ranges::stable_sort(candidates, {}, &SCandidate::cost);
+  candidates.resize(std::min(candidates.size(), c_Finalists));
+  for (SCandidate& candidate : candidates) {
+    for (float step = c_pi / 30; step > c_pi / 400;) {
+      const CbVector3f side = candidate.up.GetPerpendicular(), other = Cross(candidate.up, side);
+      SCandidate best = candidate;
+      for (int k = 0; k < 6; ++k) {
+        const float turn = float(k) * c_pi / 3;
+        const CbVector3f up =
+            (candidate.up + (side * std::cos(turn) + other * std::sin(turn)) * std::tan(step)).GetNormalized();
+        if (up.z < std::cos(maximumTilt) - 1e-6f) continue;
+        const float cost = judge.GetCost(up);
+        if (cost < best.cost) best = {up, cost};
+      }
+      if (best.cost < candidate.cost)
+        candidate = best;
+      else
+        step /= 2;
+    }
+  }
+  return std::ranges::min_element(candidates, {}, &SCandidate::cost)->up;
+}
+
+}  // namespace
+
+CbMatrix4Rf ComputeOrientation(const CTriangulation& mesh, const SOrientationOptions& options) {
+  const EOrientationStrategy strategy = options.strategy;
+  if (strategy == EOrientationStrategy::Original || strategy == EOrientationStrategy::None || mesh.IsEmpty()) return {};
+  const CPoseJudge judge(mesh, options);
+  const float tilt = strategy == EOrientationStrategy::SearchMaximumTilt30 ? c_MaximumTilt : c_pi;
+  return CbMatrix4Rf::CreateRotationFromTo(FindBestDirection(judge, tilt), {0, 0, 1});
+}
+
+}  // namespace Geometry

@@ -1,0 +1,243 @@
+#include "builder/geometry/PlatformSolids.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+
+#include "builder/geometry/Loft.h"
+#include "foundation/shapes/Primitive.h"
+
+namespace Geometry {
+namespace {
+
+constexpr float c_LabelMargin = 0.5f;      // around the letters
+constexpr float c_Joint = 0.05f;           // solids that are to print as one reach that far into each other
+constexpr float c_ColumnClearance = 0.5f;  // between a column and a model
+constexpr float c_CrownThickness = 1;      // of an arch in its middle
+constexpr int c_ArchSteps = 16;
+constexpr float c_pi = std::numbers::pi_v<float>;
+
+CTriangulation MakeBox(const CbVector3f& min, const CbVector3f& max) {
+  CTriangulation box = MakePrimitive(EPrimitiveType::Cube);
+  Transform(box, CbMatrix4Rf::CreateScaling(max - min) * CbMatrix4Rf::CreateTranslation((min + max) / 2));
+  return box;
+}
+
+/// The largest upright rectangle with the build area's proportions that lies inside it.
+KvBoundingBox3D GetInnerBox(const SBuildVolume& volume) {
+  const float part = volume.contour == EContour::Ellipse ? std::numbers::sqrt2_v<float> / 2 : 1;
+  const CbVector3f centre = volume.GetCentre(), half{centre.x * part, centre.y * part, 1e4f};
+  return {{centre.x - half.x, centre.y - half.y, -half.z}, {centre.x + half.x, centre.y + half.y, half.z}};
+}
+
+/// Leaves out what lies inside the octagon of the outermost points: nearly everything, so that little is left to sort.
+void DropInnerPoints(std::vector<CbVector2f>& points) {
+  if (points.size() < 100) return;
+  std::array<CbVector2f, 8> corners;
+  for (size_t i = 0; i < corners.size(); ++i) {
+    const float angle = c_pi * float(i) / 4;
+    const CbVector2f direction{std::cos(angle), std::sin(angle)};
+    corners[i] = *std::ranges::max_element(points, {}, [&](CbVector2f p) { return Dot(p, direction); });
+  }
+  std::erase_if(points, [&](CbVector2f p) {
+    for (size_t i = 0; i < corners.size(); ++i) {
+      const CbVector2f way = corners[(i + 1) % corners.size()] - corners[i];
+      if (way != CbVector2f{} && Cross(way, p - corners[i]) <= 0) return false;
+    }
+    return true;
+  });
+}
+
+float GetDistance(CbVector2f point, const std::vector<CbVector2f>& outline) {
+  float distance = 1e9f;
+  bool isInside = outline.size() > 2;
+  for (size_t i = 0; i < outline.size(); ++i) {
+    const CbVector2f a = outline[i], way = outline[(i + 1) % outline.size()] - a;
+    const float t = std::clamp(Dot(point - a, way) / std::max(way.SquaredLength(), 1e-12f), 0.0f, 1.0f);
+    distance = std::min(distance, (point - a - way * t).Length());
+    isInside = isInside && Cross(way, point - a) >= 0;
+  }
+  return isInside ? -distance : distance;
+}
+
+}  // namespace
+
+std::vector<CbVector2f> ComputeOutline(std::span<const CbVector3f> positions, const CbMatrix4Rf& pose) {
+  std::vector<CbVector2f> points;
+  points.reserve(positions.size());
+  for (const CbVector3f& position : positions) {
+    const CbVector3f p = pose.TransformPoint(position);
+    points.push_back({p.x, p.y});
+  }
+  DropInnerPoints(points);
+  std::ranges::sort(points, [](CbVector2f a, CbVector2f b) { return a.x < b.x || (a.x == b.x && a.y < b.y); });
+  std::vector<CbVector2f> hull;
+  for (int side = 0; side < 2; ++side) {  // the lower, then the upper chain
+    const size_t start = hull.size();
+    for (const CbVector2f& p : points) {
+      while (hull.size() >= start + 2 && Cross(hull.back() - hull[hull.size() - 2], p - hull.back()) <= 0)
+        hull.pop_back();
+      hull.push_back(p);
+    }
+    if (!hull.empty()) hull.pop_back();
+    std::ranges::reverse(points);
+  }
+  return hull;
+}
+
+CTriangulation MakeVolume(const SBuildVolume& volume) {
+  if (volume.contour == EContour::Rectangle) return MakeBox({}, {volume.width, volume.depth, volume.height});
+  CTriangulation cylinder = MakePrimitive(EPrimitiveType::Cylinder, {.tessellation = 4});
+  Transform(cylinder, CbMatrix4Rf::CreateTranslation({0.5f, 0.5f, 0}) *
+                          CbMatrix4Rf::CreateScaling({volume.width, volume.depth, volume.height}));
+  return cylinder;
+}
+
+CTriangulation MakeBaseplate(const SBuildVolume& volume, float thickness) {
+  SBuildVolume plate = volume;
+  plate.height = thickness;
+  return MakeVolume(plate);
+}
+
+CTriangulation FitBaseplate(const CTriangulation& file, const SBuildVolume& volume, float thickness) {
+  CTriangulation plate = file;
+  const KvBoundingBox3D box = ComputeBoundingBox(plate);
+  if (!(box.GetDepth() > 0)) return {};
+  const CbVector3f middle = box.GetCenter(), centre = volume.GetCentre();
+  Transform(plate, CbMatrix4Rf::CreateTranslation({-middle.x, -middle.y, -box.GetMin().z}) *
+                       CbMatrix4Rf::CreateScaling({1, 1, thickness / box.GetDepth()}) *
+                       CbMatrix4Rf::CreateTranslation({centre.x, centre.y, 0}));
+  const KvBoundingBox3D area = GetInnerBox(volume);
+  if (box.GetWidth() > area.GetWidth() || box.GetHeight() > area.GetHeight()) CutToBox(plate, area);
+  return plate;
+}
+
+CTriangulation CropBaseplate(const CTriangulation& baseplate, const KvBoundingBox3D& models, float margin) {
+  CTriangulation cropped = baseplate;
+  const CbVector3f border{margin, margin, 0};
+  const CbVector3f min = models.GetMin() - border, max = models.GetMax() + border;
+  if (!cropped.IsEmpty()) CutToBox(cropped, {{min.x, min.y, -100}, {max.x, max.y, 100}});
+  return cropped;
+}
+
+CTriangulation MakeLabel(const QString& text, float fontSize, const SBuildVolume& volume, float baseplateThickness) {
+  SText letters = MakeText(text, "Arial", fontSize, c_LabelHeight + c_Joint);
+  if (letters.mesh.IsEmpty()) return {};
+  const KvBoundingBox3D area = GetInnerBox(volume);
+  const float room = area.GetWidth() - 2 * c_LabelMargin, scale = std::min(1.0f, room / letters.width);
+  Transform(letters.mesh, CbMatrix4Rf::CreateScaling({scale, scale, 1}));
+  const KvBoundingBox3D box = ComputeBoundingBox(letters.mesh);
+  const CbVector3f shift{area.GetMin().x + c_LabelMargin - box.GetMin().x,
+                         area.GetMax().y - c_LabelMargin - box.GetMax().y, baseplateThickness - c_Joint};
+  Transform(letters.mesh, CbMatrix4Rf::CreateTranslation(shift));
+  const CbVector3f margin{c_LabelMargin, c_LabelMargin, 0}, min = box.GetMin() + shift - margin,
+                                                            max = box.GetMax() + shift + margin;
+  CTriangulation label = MakeBox({min.x, min.y, 0}, {max.x, max.y, baseplateThickness});
+  Append(label, letters.mesh);
+  return label;
+}
+
+CTriangulation PlaceReferenceBlock(const CTriangulation& file, const SBuildVolume& volume, CbVector3f offset,
+                                   CbVector3f scale) {
+  CTriangulation block = file;
+  Transform(block, CbMatrix4Rf::CreateScaling(scale));
+  const KvBoundingBox3D box = ComputeBoundingBox(block), area = GetInnerBox(volume);
+  const CbVector3f middle = box.GetCenter(), centre = volume.GetCentre();
+  const float freeX = std::max(0.0f, (area.GetWidth() - box.GetWidth()) / 2),
+              freeY = std::max(0.0f, (area.GetHeight() - box.GetHeight()) / 2);
+  Transform(block, CbMatrix4Rf::CreateTranslation({centre.x - middle.x + std::clamp(offset.x, -freeX, freeX),
+                                                   centre.y - middle.y + std::clamp(offset.y, -freeY, freeY),
+                                                   std::max(offset.z, 0.0f) - box.GetMin().z}));
+  return block;
+}
+
+SColumns PlaceColumns(const SColumnOptions& options, const SBuildVolume& volume,
+                      std::span<const std::vector<CbVector2f>> outlines) {
+  const int width = std::max(options.countAlongWidth, 2), depth = std::max(options.countAlongDepth, 2);
+  const KvBoundingBox3D area = GetInnerBox(volume);
+  const CbVector2f step{area.GetWidth() / float(width - 1), area.GetHeight() / float(depth - 1)};
+  SColumns result;
+
+  const auto keepInside = [&](CbVector2f p, float radius) {
+    return CbVector2f{std::clamp(p.x, area.GetMin().x + radius, area.GetMax().x - radius),
+                      std::clamp(p.y, area.GetMin().y + radius, area.GetMax().y - radius)};
+  };
+  const auto isFree = [&](CbVector2f p, float radius) {
+    return std::ranges::none_of(
+        outlines, [&](const auto& outline) { return GetDistance(p, outline) < radius + c_ColumnClearance; });
+  };
+  const auto add = [&](float column, float row, float thickness) {
+    const float radius = thickness / 2;
+    const CbVector2f wanted = keepInside({area.GetMin().x + column * step.x, area.GetMin().y + row * step.y}, radius);
+    CbVector2f place = wanted;
+    const float farthest = std::min(step.x, step.y) / 4;
+    for (float r = 0.5f; !isFree(place, radius) && r <= farthest; r += 0.5f) {
+      const int directions = 8 + 4 * int(r);
+      for (int k = 0; k < directions; ++k) {
+        const float angle = 2 * c_pi * float(k) / float(directions);
+        const CbVector2f p = keepInside(wanted + CbVector2f{std::cos(angle), std::sin(angle)} * r, radius);
+        if (!isFree(p, radius)) continue;
+        place = p;
+        break;
+      }
+    }
+    if (!isFree(place, radius)) place = wanted;
+    result.columns.push_back({place, thickness});
+  };
+
+  const auto at = [&](int column, int row) { return size_t(row * width + column); };
+  for (int row = 0; row < depth; ++row)
+    for (int column = 0; column < width; ++column) {
+      const bool isCorner = (row == 0 || row == depth - 1) && (column == 0 || column == width - 1);
+      add(float(column), float(row), isCorner ? options.cornerThickness : options.thickness);
+      if (column > 0) result.arches.emplace_back(at(column - 1, row), at(column, row));
+      if (row > 0) result.arches.emplace_back(at(column, row - 1), at(column, row));
+    }
+  if (!options.addColumnsInBetween) return result;
+  for (int row = 1; row < depth; ++row)
+    for (int column = 1; column < width; ++column) {
+      add(float(column) - 0.5f, float(row) - 0.5f, options.thickness);
+      const size_t middle = result.columns.size() - 1;
+      for (size_t corner : {at(column - 1, row - 1), at(column, row - 1), at(column - 1, row), at(column, row)})
+        result.arches.emplace_back(corner, middle);
+    }
+  return result;
+}
+
+CTriangulation MakeColumnShafts(const SColumns& columns, float top) {
+  CTriangulation shafts;
+  const CTriangulation cylinder = MakePrimitive(EPrimitiveType::Cylinder, {.tessellation = 1});
+  for (const auto& [middle, thickness] : columns.columns) {
+    CTriangulation shaft = cylinder;
+    Transform(shaft, CbMatrix4Rf::CreateScaling({thickness, thickness, top + c_Joint}) *
+                         CbMatrix4Rf::CreateTranslation({middle.x, middle.y, 0}));
+    Append(shafts, shaft);
+  }
+  return shafts;
+}
+
+CTriangulation MakeColumnArches(const SColumns& columns, float archHeight, float top) {
+  CTriangulation arches;
+  for (const auto& [from, to] : columns.arches) {
+    const auto &a = columns.columns[from], &b = columns.columns[to];
+    const CbVector2f way = b.middle - a.middle;
+    const float half = std::min(a.thickness, b.thickness) / 4;
+    const CbVector2f side = CbVector2f{-way.y, way.x}.GetNormalized() * half;
+    // Half an ellipse from column to column: steep where it begins, so that each printed layer rests on the one before.
+    std::vector<std::vector<CbVector3f>> rings;
+    for (int i = 0; i <= c_ArchSteps; ++i) {
+      const float turn = c_pi * float(i) / c_ArchSteps, t = (1 - std::cos(turn)) / 2;
+      const float bottom =
+          top - std::max(0.0f, archHeight - c_CrownThickness) * (1 - std::sin(turn)) - c_CrownThickness;
+      const CbVector2f p = a.middle + way * t, left = p + side, right = p - side;
+      const float low = std::max(bottom, 0.0f), high = top + c_Joint;
+      rings.push_back(
+          {{right.x, right.y, low}, {left.x, left.y, low}, {left.x, left.y, high}, {right.x, right.y, high}});
+    }
+    Append(arches, MakeLoft(rings));
+  }
+  return arches;
+}
+
+}  // namespace Geometry

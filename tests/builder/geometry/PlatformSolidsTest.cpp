@@ -1,0 +1,84 @@
+#include <gtest/gtest.h>
+
+#include "builder/geometry/PlatformSolids.h"
+#include "builder/geometry/PrintGeometry.h"
+#include "tests/support/GuiApplication.h"
+#include "tests/support/Meshes.h"
+
+namespace Geometry {
+namespace {
+
+const SBuildVolume c_Rectangle{EContour::Rectangle, 80, 50, 60}, c_Ellipse{EContour::Ellipse, 80, 50, 60};
+
+CTriangulation MakeGrid() {
+  std::vector<Polygon> polygons{{{-70, -40}, {70, -40}, {70, 40}, {-70, 40}}};
+  for (float x = -65; x < 64; x += 10)
+    for (float y = -35; y < 34; y += 10) polygons.push_back({{x, y}, {x + 7, y}, {x + 7, y + 7}, {x, y + 7}});
+  return Extrude(polygons, 5, 7);
+}
+
+TEST(PlatformSolids, AreClosedAndInsideTheBuildArea) {
+  EnsureGuiApplication();
+  const CTriangulation grid = MakeGrid(), cross = TestMeshes::MakeBox({-5, -5, 0}, {5, 5, 5});
+  for (const SBuildVolume& volume : {c_Rectangle, c_Ellipse}) {
+    const SColumns columns = PlaceColumns({.addColumnsInBetween = true}, volume, {});
+    const std::pair<const char*, CTriangulation> solids[] = {
+        {"volume", MakeVolume(volume)},
+        {"solid", MakeBaseplate(volume, 0.6f)},
+        {"file", FitBaseplate(grid, volume, 1.5f)},
+        {"cropped", CropBaseplate(FitBaseplate(grid, volume, 1.5f), {{33, 20, 0}, {47, 31, 20}}, 1)},
+        {"label", MakeLabel("Äbc 17", 3, volume, 0.6f)},
+        {"long label", MakeLabel(QString(60, 'W'), 5, volume, 0.6f)},
+        {"block", PlaceReferenceBlock(cross, volume, {1000, -1000, 0}, {2, 1, 1})},
+        {"shafts", MakeColumnShafts(columns, 30)},
+        {"arches", MakeColumnArches(columns, 6, 30)}};
+    for (const auto& [name, solid] : solids) {
+      SCOPED_TRACE(name);
+      EXPECT_GT(TestMeshes::GetVolume(solid), 0);
+      EXPECT_EQ(TestMeshes::CountDisconnectedEdges(solid), 0);
+      EXPECT_TRUE(volume.IsInside(solid, {}, 5e-3f));
+    }
+    const KvBoundingBox3D plate = ComputeBoundingBox(solids[2].second);
+    EXPECT_NEAR(plate.GetMin().z, 0, 1e-5f);
+    EXPECT_NEAR(plate.GetMax().z, 1.5f, 1e-5f);
+  }
+}
+
+TEST(PlatformSolids, ColumnsStepAsideButAreNeverLeftOut) {
+  const SColumnOptions options{.countAlongWidth = 3, .countAlongDepth = 2, .thickness = 4, .cornerThickness = 6};
+  const SColumns free = PlaceColumns(options, c_Rectangle, {});
+  ASSERT_EQ(free.columns.size(), 6u);
+  EXPECT_EQ(free.columns[0].middle, (CbVector2f{3, 3}));
+  EXPECT_EQ(free.columns[1].middle, (CbVector2f{40, 2}));
+
+  const std::vector<std::vector<CbVector2f>> outlines{{{36, 0}, {42, 0}, {42, 10}, {36, 10}},
+                                                      {{20, 20}, {80, 20}, {80, 50}, {20, 50}}};
+  const SColumns moved = PlaceColumns(options, c_Rectangle, outlines);
+  ASSERT_EQ(moved.columns.size(), 6u);
+  EXPECT_EQ(moved.columns[0].middle, free.columns[0].middle);
+  EXPECT_TRUE(moved.columns[1].middle.x >= 44.4f || moved.columns[1].middle.x <= 33.6f);
+  EXPECT_EQ(moved.columns[4].middle, free.columns[4].middle);  // no room anywhere near
+}
+
+TEST(PrintGeometry, SplitsAndPlacesForThePrinter) {
+  const CTriangulation model = TestMeshes::MakeBox({0, 0, 0}, {1, 2, 3}),
+                       plate = TestMeshes::MakeBox({0, 0, 0}, {9, 9, 1});
+  const SPrintPart parts[] = {{&plate, {}, true}, {&model, CbMatrix4Rf::CreateTranslation({5, 5, 1}), false}};
+  CTriangulation print, separate;
+  CombinePrintGeometry(parts, print, nullptr);
+  EXPECT_EQ(print.GetTriangleCount(), 24u);
+  CombinePrintGeometry(parts, print, &separate);
+  EXPECT_EQ(ComputeBoundingBox(print), KvBoundingBox3D({5, 5, 1}, {6, 7, 4}));
+  EXPECT_EQ(ComputeBoundingBox(separate), KvBoundingBox3D({0, 0, 0}, {9, 9, 1}));
+
+  // The writer negates y afterwards: the corner next to x = 0 that is far from the operator in the file is its origin.
+  CTriangulation corner = print;
+  TransformToPrinterCoordinates(corner, {}, c_Rectangle, EOriginPosition::Corner);
+  MirrorY(corner);
+  EXPECT_EQ(ComputeBoundingBox(corner), KvBoundingBox3D({5, 43, 1}, {6, 45, 4}));
+  TransformToPrinterCoordinates(print, CbMatrix4Rf::CreateTranslation({1, 0, 0}), c_Rectangle, EOriginPosition::Centre);
+  EXPECT_EQ(ComputeBoundingBox(print), KvBoundingBox3D({-34, -20, -29}, {-33, -18, -26}));
+}
+
+}  // namespace
+}  // namespace Geometry

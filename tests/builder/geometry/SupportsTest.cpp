@@ -1,0 +1,147 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "builder/geometry/Supports.h"
+#include "foundation/shapes/SpatialIndex.h"
+#include "tests/support/GuiApplication.h"
+#include "tests/support/Meshes.h"
+
+namespace Geometry {
+namespace {
+
+CbMatrix4Rf Lift(float z) { return CbMatrix4Rf::CreateTranslation({0, 0, z}); }
+
+std::vector<SSupportPoint> Place(const CTriangulation& mesh, const CbMatrix4Rf& pose, const SSupportOptions& options) {
+  return PlaceSupports(mesh, CSpatialIndex(mesh), pose, options);
+}
+
+/// A table: a plate on a column, with room below the plate.
+CTriangulation MakeTable() {
+  CTriangulation table = TestMeshes::MakeBox({-12, -12, 10}, {12, 12, 12});
+  Append(table, TestMeshes::MakeBox({-3, -3, 0}, {3, 3, 10.5f}));
+  return table;
+}
+
+/// A bowl upside down: its hollow opens towards the plate.
+CTriangulation MakeHood() {
+  const Polygon outside{{-10, -10}, {10, -10}, {10, 10}, {-10, 10}}, inside{{-9, -9}, {9, -9}, {9, 9}, {-9, 9}};
+  CTriangulation hood = Extrude(std::vector<Polygon>{outside, inside}, 0, 10);
+  Append(hood, Extrude(std::span(&outside, 1), 9.9f, 11));
+  return hood;
+}
+
+TEST(Supports, CarryAllThatWouldPrintIntoTheAir) {
+  const CTriangulation table = MakeTable();
+  const SSupportOptions options;
+  const CbMatrix4Rf pose = Lift(3);
+  const auto points = Place(table, pose, options);
+  for (float x = -11.5f; x < 12; x += 1)
+    for (float y = -11.5f; y < 12; y += 1) {
+      const bool isLeg = std::abs(x) < 3 && std::abs(y) < 3;
+      float nearest = 1e9f;
+      for (const SSupportPoint& point : points)
+        nearest = std::min(nearest, std::hypot(point.position.x - x, point.position.y - y));
+      EXPECT_TRUE(isLeg || nearest <= options.minimumDistance * 1.1f) << x << ", " << y;
+    }
+  for (size_t a = 0; a < points.size(); ++a) {
+    EXPECT_LT(points[a].direction.z, -0.9f);
+    EXPECT_FALSE(points[a].onModel);
+  }
+}
+
+TEST(Supports, ReachEachLowestPoint) {
+  CTriangulation feet = TestMeshes::MakeBox({-10, -2, 5}, {10, 2, 8});
+  for (float x : {-8.0f, -7.0f, 0.0f, 8.0f}) {  // two of them are close together
+    CTriangulation foot = TestMeshes::MakeBall(0.4f, 8);
+    Transform(foot, CbMatrix4Rf::CreateScaling({1, 1, 6}) * CbMatrix4Rf::CreateTranslation({x, 0, 3.5f}));
+    Append(feet, foot);
+  }
+  const auto points = Place(feet, Lift(2), {});
+  for (float x : {-8.0f, -7.0f, 0.0f, 8.0f})
+    EXPECT_TRUE(std::ranges::any_of(points, [&](const SSupportPoint& point) {
+      return std::hypot(point.position.x - x, point.position.y) < 0.2f && point.position.z < 1.3f;
+    })) << x;
+}
+
+TEST(Supports, CavitiesAndTallPartsOnlyWhenAsked) {
+  const CTriangulation hood = MakeHood();
+  const auto countInside = [&](const SSupportOptions& options) {
+    const auto points = Place(hood, Lift(3), options);
+    return std::ranges::count_if(points, [](const SSupportPoint& point) { return point.position.z > 5; });
+  };
+  EXPECT_EQ(countInside({}), 0);
+  EXPECT_GT(countInside({.addWithinCavity = true}), 5);
+  EXPECT_EQ(countInside({.maximumSupportedHeight = 10, .addWithinCavity = true}), 0);
+  EXPECT_TRUE(Place(hood, Lift(3), {.type = ESupportType::None}).empty());
+}
+
+TEST(Supports, PillarsThatPassThroughTheModel) {
+  // The upper plate hangs over the lower one.
+  CTriangulation shelf = TestMeshes::MakeBox({0, 0, 0}, {2, 10, 20});
+  Append(shelf, TestMeshes::MakeBox({1.5f, 0, 2}, {12, 10, 4}));
+  Append(shelf, TestMeshes::MakeBox({1.5f, 0, 14}, {12, 10, 16}));
+  using enum EIntersectionResolution;
+  const auto above = [&](EIntersectionResolution resolution) {
+    auto points = Place(shelf, Lift(3), {.intersectionResolution = resolution});
+    const size_t all = points.size();
+    std::erase_if(points, [](const SSupportPoint& point) { return point.position.z < 10; });
+    return std::pair{all, points};
+  };
+  EXPECT_GT(above(RemoveIntersectingPillars).first, 3u);
+  EXPECT_TRUE(above(RemoveIntersectingPillars).second.empty());
+  EXPECT_EQ(above(RemoveAllPillars).first, 0u);
+  const auto kept = above(None).second;
+  EXPECT_GT(kept.size(), 2u);
+  for (const SSupportPoint& point : kept) EXPECT_TRUE(point.onModel);
+
+  const auto solid = BuildSupports(CSpatialIndex(shelf), Lift(3), kept, {.connectors = EConnectors::None});
+  EXPECT_GT(ComputeBoundingBox(solid, Lift(3)).GetMin().z, 6.5f);  // they stand on the lower plate, 7 mm up
+}
+
+TEST(Supports, EverySolidIsClosedAndStandsOnTheGround) {
+  const CTriangulation ball = TestMeshes::MakeBall(8);
+  const CSpatialIndex index(ball);
+  const CbMatrix4Rf pose = CbMatrix4Rf::CreateRotation({1, 2, 0}, 1) * Lift(14);
+  using enum EConnectors;
+  for (auto type : {ESupportType::CrossPillar, ESupportType::CrossPillarWithSphere, ESupportType::SlopedCrossPillar})
+    for (auto connectors : {None, MinimumSpanningTree, DiagonalStruts, Walls}) {
+      const SSupportOptions options{.type = type, .connectors = connectors};
+      const auto points = PlaceSupports(ball, index, pose, options);
+      ASSERT_GE(points.size(), 3u);
+      CTriangulation supports = BuildSupports(index, pose, points, options);
+      SCOPED_TRACE(testing::Message() << int(type) << " " << int(connectors));
+      EXPECT_EQ(TestMeshes::CountDisconnectedEdges(supports), 0);
+      EXPECT_GT(TestMeshes::GetVolume(supports), 0);
+      Transform(supports, pose);
+      const KvBoundingBox3D box = ComputeBoundingBox(supports);
+      EXPECT_NEAR(box.GetMin().z, 0, 1e-4f);
+      // The pillars end in the surface, not behind it.
+      for (const CbVector3f& p : supports.GetPositions())
+        EXPECT_GT((p - CbVector3f{0, 0, 14}).Length(), 8 - 2 * options.penetrationDepth - 0.35f);
+      const auto components = FindComponents(supports);
+      for (uint32_t c = 0; c <= std::ranges::max(components); ++c) {
+        CTriangulation part = supports;
+        std::vector<bool> others;
+        for (uint32_t component : components) others.push_back(component != c);
+        part.RemoveTriangles(others);
+        EXPECT_GT(TestMeshes::GetVolume(part), 0) << c;  // none is turned inside out
+      }
+    }
+}
+
+TEST(Supports, LabelReadsFromOutside) {
+  EnsureGuiApplication();
+  const CTriangulation box = TestMeshes::MakeBox({-12, -3, -2}, {12, 3, 8});
+  const CbMatrix4Rf pose = Lift(5);
+  const CTriangulation label = MakeModelLabel(box, CSpatialIndex(box), pose, {}, "17");
+  ASSERT_FALSE(label.IsEmpty());
+  EXPECT_EQ(TestMeshes::CountDisconnectedEdges(label), 0);
+  EXPECT_GT(TestMeshes::GetVolume(label), 0);
+  const KvBoundingBox3D letters = ComputeBoundingBox(label);
+  const CbVector3f size = letters.GetSize();
+  EXPECT_NEAR(std::min({size.x, size.y, size.z}), 0.9f, 1e-3f);  // flat on one of the sides
+}
+
+}  // namespace
+}  // namespace Geometry
