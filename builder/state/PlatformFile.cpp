@@ -87,7 +87,7 @@ void CPlatform::RepairReferences() {
       return !other || other == &model || !other->LinkedModelUUIDs->contains(model.UUID);
     });
   }
-  std::erase_if(SelectedModelUUIDs.Modify(), [&](const QUuid& uuid) { return !models.contains(uuid); });
+  std::erase_if(SelectedModelUUIDs.Modify(), [&](const QUuid& uuid) { return !std::as_const(*this).FindModel(uuid); });
 }
 
 /// Documents before version 2 kept the models at another height, and the supports in the platform's coordinates.
