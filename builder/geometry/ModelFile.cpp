@@ -1,15 +1,17 @@
 #include "builder/geometry/ModelFile.h"
 
-#include <QCoreApplication>
+#include <QFile>
 #include <QFileInfo>
 
+#include "foundation/base/ApplicationSettings.h"
 #include "foundation/base/Exception.h"
 #include "foundation/modelfiles/ModelFiles.h"
 #include "foundation/shapes/MeshAlgorithms.h"
 
 namespace {
 
-constexpr float c_smallRim = 15;  // mm; a vent's opening is a large hole already
+constexpr float c_smallRim = 15;                 // mm; a vent's opening is a large hole already
+const QByteArray c_Product = "Vantrel Builder";  // begins every file that we write
 
 double ComputeSignedVolume(const Geometry::CTriangulation& mesh) {
   const auto positions = mesh.GetPositions();
@@ -48,10 +50,16 @@ SModelFileResult SaveModelFileSTL(const QString& path, const Geometry::CTriangul
   if (QFileInfo(path).suffix().compare("stl", Qt::CaseInsensitive) != 0)
     return {"Unknown file format specified.", false};
   try {
-    const QString product = QCoreApplication::applicationName() + " " + QCoreApplication::applicationVersion();
-    ModelFiles::WriteStl(path, mesh, product.toLatin1());
+    const auto settings = Settings::GetApplicationSettings();
+    const QString version = settings ? settings->GetProductInformation().version.toString() : QString();
+    ModelFiles::WriteStl(path, mesh, c_Product + " " + version.toLatin1());
     return {"Successfully saved.", true};
   } catch (const CbException&) {
     return {"Serialization failed.", false};
   }
+}
+
+bool IsOwnModelFile(const QString& path) {
+  QFile file(path);
+  return file.open(QIODevice::ReadOnly) && file.read(c_Product.size()) == c_Product;
 }

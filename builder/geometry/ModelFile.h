@@ -24,3 +24,5 @@ SModelFileResult LoadModelFileDefault(const QString& path, Geometry::CTriangulat
 
 /// Writes a binary STL file; other extensions than "stl" are refused.
 SModelFileResult SaveModelFileSTL(const QString& path, const Geometry::CTriangulation&);
+/// Whether `SaveModelFileSTL` wrote the file, in any version of the program. Designers' files say something else.
+bool IsOwnModelFile(const QString& path);

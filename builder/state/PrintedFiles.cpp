@@ -8,7 +8,6 @@
 #include "builder/framework/Operator.h"
 #include "builder/framework/Text.h"
 #include "builder/geometry/ModelFile.h"
-#include "builder/state/ApplicationSettings.h"
 #include "builder/state/PlatformTriangulator.h"
 #include "builder/state/VNBState.h"
 #include "foundation/base/FileSystem.h"
@@ -53,13 +52,6 @@ class CWaitingFile {
   const QString target_;
   const QTemporaryDir folder_;
 };
-
-/// Whether the program itself wrote an STL file. Its header names the product.
-bool IsOwnFile(const QString& path) {
-  const QByteArray product = CApplicationSettings().GetProductInformation().name.toUtf8();
-  QFile file(path);
-  return file.open(QIODevice::ReadOnly) && file.read(product.size()) == product;
-}
 
 }  // namespace
 
@@ -131,7 +123,7 @@ bool CVNBState::ReExportProcessedModelFiles(const QUuid& uuid, const QString& fo
   for (const CModel* model : GetProcessedModels(*platform, &CModelDirectory::ReExportModels)) {
     // An earlier export of the same model is replaced, the designer's file that was moved here is not.
     const QString path = target.FindPath(KvFileSystem::SplitPath(model->FilePath).title, "stl", [&](const QString& p) {
-      return written.contains(p) || (QFile::exists(p) && !IsOwnFile(p));
+      return written.contains(p) || (QFile::exists(p) && !IsOwnModelFile(p));
     });
     Geometry::CTriangulation mesh = *model->Triangulation;
     platform->TransformToPrinterCoordinates(mesh, model->Transformation->GetMatrix());

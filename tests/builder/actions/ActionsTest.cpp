@@ -1,0 +1,253 @@
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+
+#include "builder/actions/AddModelsAction.h"
+#include "builder/actions/AuxiliaryDataActions.h"
+#include "builder/actions/AvailableModelsActions.h"
+#include "builder/actions/BuildTemplateActions.h"
+#include "builder/actions/LayerActions.h"
+#include "builder/actions/ModelActions.h"
+#include "builder/actions/PlatformActions.h"
+#include "builder/actions/SettingsActions.h"
+#include "builder/framework/Operator.h"
+#include "builder/geometry/ModelFile.h"
+#include "builder/state/DataDirectory.h"
+#include "builder/state/VNBStateManager.h"
+#include "tests/support/GuiApplication.h"
+#include "tests/support/Meshes.h"
+
+namespace {
+
+/// Notes what the operator is asked, and answers as the test wants.
+struct CTestOperator : IOperator {
+  explicit CTestOperator(QStringList& texts) : texts(texts) {}
+  EAnswer Ask(EIcon, const QString&, const QString& text, const std::vector<EAnswer>& answers) override {
+    texts << text;
+    return answers.front();
+  }
+  QStringList& texts;
+};
+
+/// The application's state with one active platform for a printer "P".
+class Actions : public testing::Test {
+ protected:
+  using ESelection = CSelectModelsAction::ESelection;
+  using EModification = CSelectModelsAction::EModification;
+  using EPlacement = CAddModelsAction::EPlacement;
+
+  Actions() {
+    EnsureGuiApplication();
+    SetOperator(std::make_unique<CTestOperator>(texts));
+    State().Modify([this](CVNBState& state) {
+      state.Preferences = CPreferences();
+      state.AvailableModels = CAvailableModels(nullptr);
+      state.Preferences.GetOrAddPrinter("P");
+      state.Registry.DataPath = folder.path();
+      QDir(folder.path()).mkpath("System/Preferences");
+      QDir(folder.path()).mkpath("System/System Variables");
+    });
+    platform = State().Execute(CNewPlatformAction{"Name", "P", "<Default>", ""}).platform;
+    State().Execute(CActivatePlatformAction{platform});
+  }
+  ~Actions() override {
+    State().Execute(CClosePlatformAction{platform});
+    State().Update();
+    SetOperator(nullptr);
+  }
+
+  const CPlatform& Platform() const { return *State()->FindPlatform(platform); }
+  CAddModelsAction::SModel MakeFile(const QString& name) const {
+    const QString path = folder.filePath(name + ".stl");
+    SaveModelFileSTL(path, TestMeshes::MakeBox({0, 0, 0}, {8, 6, 4}));
+    return {name, name, path, EModelSide::Left, "<Default>"};
+  }
+  void Add(const std::vector<CAddModelsAction::SModel>& models, bool link = false,
+           EPlacement placement = EPlacement::OntoOrNextToPlatform) {
+    State().Execute(CAddModelsAction{platform, {{models, link}}, placement});
+  }
+  QUuid Find(const QString& name) const {
+    const CModel* model = Platform().Models.Find(&CModel::Name, name);
+    return model ? QUuid(model->UUID) : QUuid();
+  }
+  /// The names of the selected models.
+  std::string GetSelection() const {
+    QStringList names;
+    for (const CModel& model : Platform().Models) {
+      if (Platform().SelectedModelUUIDs->contains(model.UUID)) names << model.Name;
+    }
+    return names.join(' ').toStdString();
+  }
+
+  QTemporaryDir folder;
+  QStringList texts;
+  QUuid platform;
+};
+
+}  // namespace
+
+TEST_F(Actions, AddModelsLinksPlacesAndReports) {
+  CAddModelsAction::SModel missing = MakeFile("missing");
+  QFile::remove(missing.filePath);
+  Add({MakeFile("a"), missing, MakeFile("b")}, true);
+  EXPECT_EQ(GetSelection(), "a b");
+  EXPECT_EQ(texts, QStringList({"The model 'missing' could not be added:\n\nFile not found."}));
+  EXPECT_EQ(State()->AvailableModels.FilePathsOfInvalidItems, std::set{missing.filePath});
+  EXPECT_EQ(Platform().FindModel(Find("a"))->LinkedModelUUIDs, std::set{Find("b")});
+  EXPECT_EQ(Platform().Layers[0].ModelUUIDs->size(), 2u);
+
+  texts.clear();
+  Add({MakeFile("missing"), MakeFile("a")});
+  EXPECT_TRUE(State()->AvailableModels.FilePathsOfInvalidItems->empty());
+  ASSERT_EQ(texts.size(), 1);
+  EXPECT_TRUE(texts[0].startsWith("The model 'a' already exists on the platform.")) << texts[0].toStdString();
+  EXPECT_EQ(GetSelection(), "missing a");
+  EXPECT_EQ(Platform().Models.size(), 4u);
+}
+
+TEST_F(Actions, AddModelsAsksNobodyForABuildTask) {
+  testing::internal::CaptureStderr();
+  CAddModelsAction::SModel missing = MakeFile("missing");
+  QFile::remove(missing.filePath);
+  for (int i = 0; i < 2; ++i) Add({MakeFile("a"), missing}, false, EPlacement::OntoOrRemoveFromPlatform);
+  EXPECT_TRUE(texts.isEmpty());
+  EXPECT_NE(testing::internal::GetCapturedStderr().find("could not be added"), std::string::npos);
+  EXPECT_EQ(Platform().Models.size(), 1u);
+  EXPECT_EQ(State()->AvailableModels.FilePathsOfInvalidItems->size(), 2u);
+}
+
+TEST_F(Actions, SelectModelsByTheirState) {
+  Add({MakeFile("a"), MakeFile("b")}, true);
+  Add({MakeFile("c")});
+  Add({MakeFile("d")}, false, EPlacement::NextToPlatform);
+  State().Modify([this](CVNBState& state) {
+    state.FindPlatform(platform)->FindModel(Find("c"))->Supports = std::vector<CModel::SSupport>();
+  });
+  const struct {
+    std::string before;  // one model, with those linked to it
+    ESelection selection;
+    EModification modification;
+    std::string model, after;
+  } cases[] = {
+      {"c", ESelection::Keep, EModification::Select, "a", "a b c"},
+      {"c", ESelection::Keep, EModification::SelectOnly, "b", "a b"},
+      {"a", ESelection::Keep, EModification::Toggle, "b", ""},
+      {"a", ESelection::Keep, EModification::Toggle, "c", "a b c"},
+      {"a", ESelection::Keep, EModification::Deselect, "c", "a b"},
+      {"c", ESelection::All, EModification::None, "", "a b c d"},
+      {"c", ESelection::None, EModification::None, "", ""},
+      {"a", ESelection::Others, EModification::None, "", "c d"},
+      {"a", ESelection::Layered, EModification::None, "", "a b c"},
+      {"a", ESelection::Unlayered, EModification::None, "", "d"},
+      {"d", ESelection::Finished, EModification::None, "", "a b"},
+      {"a", ESelection::Unfinished, EModification::None, "", "c d"},
+  };
+  for (const auto& [before, selection, modification, model, after] : cases) {
+    SCOPED_TRACE(before + " -> " + after);
+    State().Execute(CSelectAvailableModelsAction{{"file"}, true});
+    State().Execute(CSelectModelsAction{
+        platform, {Find(QString::fromStdString(before))}, ESelection::Keep, EModification::SelectOnly});
+    std::set<QUuid> models;
+    if (!model.empty()) models.insert(Find(QString::fromStdString(model)));
+    State().Execute(CSelectModelsAction{platform, models, selection, modification});
+    EXPECT_EQ(GetSelection(), after);
+    EXPECT_TRUE(State()->AvailableModels.FilePathsOfSelectedItems->empty());
+  }
+}
+
+TEST_F(Actions, CloneModelsWithTheirLinksAmongThemselves) {
+  Add({MakeFile("a"), MakeFile("b"), MakeFile("c")}, true);
+  State().Execute(CCloneModelsAction{platform, {Find("a"), Find("b")}, 2});
+  ASSERT_EQ(Platform().Models.size(), 7u);
+  EXPECT_EQ(GetSelection(), "a b a b");
+  for (size_t i = 0; i < 7; ++i) EXPECT_EQ(Platform().Models[i].LinkedModelUUIDs->size(), i < 3 ? 2u : 1u) << i;
+}
+
+TEST_F(Actions, UpsideDownTwiceIsNothing) {
+  Add({MakeFile("a")});
+  const KvTransformation before = Platform().Models[0].InitialTransformation;
+  const auto action = CSetModelsTransformationAction::ForAll(platform, {Find("a")},
+                                                             CSetModelsTransformationAction::EOperation::UpsideDown);
+  State().Execute(action);
+  const CbVector3f up = Platform().Models[0].InitialTransformation->GetMatrix().TransformDirection({0, 0, 1});
+  EXPECT_NEAR(up.z, -before.GetMatrix().TransformDirection({0, 0, 1}).z, 1e-5f);
+  State().Execute(action);
+  EXPECT_TRUE(before.IsEqualTol(Platform().Models[0].InitialTransformation, 1e-4f));
+}
+
+TEST_F(Actions, SimulationSkipsModelsThatAreGone) {
+  Add({MakeFile("a"), MakeFile("b")});
+  State().Execute(CSynchronizeSimulatedModelsAction{
+      platform, {{QUuid::createUuid(), {}, true}, {Find("a"), {}, true}, {Find("b"), {}, false}}});
+  EXPECT_EQ(Platform().Simulation.CollisionInformation, std::set{Find("a")});
+}
+
+TEST_F(Actions, BarcodesAddTheModelsOfThatId) {
+  State().Modify([this](CVNBState& state) {
+    state.Preferences.EnableBarcodeMode = true;
+    state.Preferences.GetOrAddModelDirectory(folder.filePath("orders"), "{{id}}", "");
+  });
+  QDir(folder.path()).mkdir("orders");
+  for (const char* name : {"orders/AB12", "orders/ab12", "orders/ab123"}) MakeFile(name);
+  const auto confirm = [](const QString& filter) {
+    State().Execute(CSetFilterOfAvailableModelsAction{filter});
+    State().Execute(CConfirmFilterOfAvailableModelsAction{});
+    State().Update();
+  };
+  confirm("ab1");
+  EXPECT_TRUE(Platform().Models.empty());
+  confirm("aB12");
+  EXPECT_EQ(GetSelection(), "AB12 ab12");
+}
+
+TEST_F(Actions, MaterialKeepsItsReservedName) {
+  State().Execute(CSetMaterialAction{platform, "<Default>", "4711"});
+  EXPECT_EQ(Platform().Material.LotNumber, "4711");
+  EXPECT_EQ(Platform().Material.NameValidation->Status, CStateValidation::Valid);
+  State().Execute(CSetMaterialAction{platform, "", "4712"});
+  EXPECT_EQ(Platform().Material.Name, "<Default>");
+  EXPECT_EQ(Platform().Material.NameValidation->Message, "Name is empty or invalid.");
+}
+
+TEST_F(Actions, SayWhenAFileCannotBeWritten) {
+  QFile blocked(folder.filePath("blocked"));
+  ASSERT_TRUE(blocked.open(QIODevice::WriteOnly));
+  const QString path = folder.filePath("blocked/a.vnb");
+  const SPlatformResult saved = State().Execute(CSavePlatformAction{platform, path});
+  EXPECT_FALSE(saved.ok);
+  EXPECT_EQ(texts.takeLast(), "The document could not be saved to:\n\n" + path + "\n\nThe file could not be saved.");
+
+  State().Modify([&](CVNBState& state) { state.Registry.DataPath = folder.filePath("blocked"); });
+  State().Execute(CSetPreferencesAction(State()->Preferences));
+  EXPECT_TRUE(texts.takeLast().startsWith("The preferences could not be saved to:"));
+  State().Execute(CSetPlatformCounterAction{3});
+  EXPECT_TRUE(texts.takeLast().startsWith("The platform counter could not be saved to:"));
+  EXPECT_EQ(State()->SystemVariables.PlatformCounterValidation->Status, CStateValidation::Error);
+}
+
+TEST_F(Actions, TellAboutMissingBaseplates) {
+  vns::KvPropletData properties;
+  properties.Set(VNB::LayerProperties::Baseplate::Type, "File");
+  properties.Set(VNB::LayerProperties::Baseplate::File, "/nowhere/plate.stl");
+  State().Execute(CChangePropertiesOfLayerAction{platform, Platform().Layers[0].UUID, properties});
+  ASSERT_EQ(texts.size(), 1);
+  EXPECT_TRUE(texts[0].endsWith("/nowhere/plate.stl"));
+}
+
+TEST_F(Actions, LeaveClosedPlatformsAlone) {
+  const QUuid closed = QUuid::createUuid();
+  State().Dispatch(CAddLayerAction{closed, 0});
+  State().Dispatch(CSelectLayerAction{platform, 7});
+  State().Dispatch(CRemoveModelsAction{closed, {closed}});
+  State().Dispatch(CSetPlatformNameAction{closed, "Name"});
+  State().Dispatch(MakeEnableCollisionInformationAction(closed, true));
+  State().Dispatch(MakeEnableCollisionInformationAction(platform, true));
+  State().Dispatch(CSetBuildTemplateMaterialAction{"T", "M"});
+  State().Dispatch(CSetBuildTemplatePrinterAction{"T", "P"});
+  State().Update();
+  EXPECT_TRUE(State()->FindAuxiliaryPlatformData(platform)->EnableCollisionInformation);
+  EXPECT_EQ(Platform().GetWorkingLayer(), &Platform().Layers[0]);
+  EXPECT_TRUE(State()->BuildFactory.BuildTemplateMaterials->empty()) << "another printer, another material";
+}
