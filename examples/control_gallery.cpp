@@ -1,6 +1,6 @@
 // Shows the controls that the program's windows are made of: control_gallery
 // or draws them without a display:
-//   control_gallery --picture gallery.png --show window|sheet|preferences|messages|panes|progress|icons [--dark]
+//   control_gallery --picture gallery.png --show window|texts|sheet|preferences|messages|panes|progress|icons [--dark]
 // QT_SCALE_FACTOR=1.5 and LANG=de_DE.UTF-8 work as usual.
 
 #include <QApplication>
@@ -9,6 +9,7 @@
 #include <QLocale>
 #include <QMainWindow>
 #include <QPainter>
+#include <QStyle>
 #include <iostream>
 
 #include "builder/reactivemfc/AboutDialog.h"
@@ -168,62 +169,66 @@ class CPreferencesSheet : public CPropertySheet {
 /// Every control as it looks when all is well, with a warning, with an error, and disabled.
 class CGalleryPage : public CPropertyPage {
  public:
-  explicit CGalleryPage(CStateManager<CResin>& resin) {
-    CForm form(this, resin);
-    const std::pair<const char*, CStateValidation> states[] = {
-        {"Valid", {}},
-        {"Warning", {CStateValidation::Warning, "Location not found."}},
-        {"Error", {CStateValidation::Error, "Name is empty."}},
-        {"Disabled", {}}};
-    CLayouter& layout = form.Layouter();
-    layout.BeginHorizontal();
-    for (const auto& [heading, validation] : states) {
-      layout.BeginVertical().SetStretchWidth(100).SetAlignment(0);
-      if (validation.Status != CStateValidation::Valid || heading == states[3].first)
-        layout.SetMargins(LayoutHorizontalGap);
-      form.Section(heading);
-      auto* const name = new CEditCtrl;
-      auto* const empty = new CEditCtrl({.CueBanner = "Enter a name here..."});
-      auto* const tags = new CEditCtrl;
-      auto* const printer = new CComboBoxCtrl({.Items = {"Cara 4.0", "Asiga Max"}});
-      auto* const missing = new CComboBoxCtrl({.Items = {"Cara 4.0", "Asiga Max"}});
-      auto* const folder = new CBrowseCtrl({.BrowseKind = CBrowseCtrl::Folder});
-      auto* const check = new CCheckBoxCtrl("Enable the barcode mode");
-      auto* const create = new CRadioButtonCtrl("Create a new configuration");
-      auto* const use = new CRadioButtonCtrl("Use an existing one", false);
-      auto* const text = new CStaticCtrl;
-      form.Add("Name:", name, &CResin::Name);
-      form.Add("Platform:", empty);
-      form.Add("Model Tags:", tags, &CResin::Tags);
-      form.Add("Printer:", printer, &CResin::Printer);
-      form.Add(
-          "Material:", missing, [](const CResin&) { return QString("Removed Rose"); }, nullptr);
-      form.Add("Location:", folder, &CResin::Folder);
-      form.Add(check, &CResin::IsTransparent);
-      form.Add(
-          create, [](const CResin& r) { return r.IsTransparent.Get(); }, nullptr);
-      form.Add(use);
-      form.Add(
-          text, [](const CResin& r) { return "Weight: " + CLocaleManager::Format("%.2f g", r.Counter * 0.001); },
-          nullptr);
-      form.Add(new CButtonCtrl("Reset Location...", {}));
-      form.Layouter().End().End();
-      for (CStateControl* const control : std::initializer_list<CStateControl*>{name, empty, tags, printer, missing,
-                                                                                folder, check, create, use, text}) {
-        control->SetValidation(validation);
-        control->GetWindow().setDisabled(heading == states[3].first);
+  explicit CGalleryPage(CStateManager<CResin>& resin) : form_(this, resin) {
+    form_.Section();
+    AddRow([](int state) {
+      const char* const headings[] = {"Valid", "Warning", "Error", "Disabled"};
+      return new CStaticCtrl(headings[state], {.IsHeading = true});
+    });
+    AddRow(
+        "Name:", [](int) { return new CEditCtrl; }, &CResin::Name);
+    AddRow("Platform:", [](int) { return new CEditCtrl({.CueBanner = "Enter a name here..."}); });
+    AddRow(
+        "Model Tags:", [](int) { return new CEditCtrl; }, &CResin::Tags);
+    AddRow(
+        "Printer:",
+        [](int) {
+          return new CComboBoxCtrl({.Items = {"Cara 4.0", "Asiga Max"}});
+        },
+        &CResin::Printer);
+    AddRow(
+        "Material (removed):", [](int) { return new CComboBoxCtrl({.Items = {"Clear"}}); },
+        [](const CResin&) { return QString("Shell Rose"); }, nullptr);
+    AddRow(
+        "Location:", [](int) { return new CBrowseCtrl({.BrowseKind = CBrowseCtrl::Folder}); }, &CResin::Folder);
+    AddRow([](int) { return new CCheckBoxCtrl("Enable the barcode mode"); }, &CResin::IsTransparent);
+    AddRow([](int) { return new CRadioButtonCtrl("Create a new configuration"); }, &CResin::IsTransparent);
+    AddRow([](int) { return new CStaticCtrl; },
+           [](const CResin& r) { return "Weight: " + CLocaleManager::Format("%.2f g", r.Counter * 0.001); }, nullptr);
+    AddRow([](int) { return new CButtonCtrl("Reset Location..."); });
+  }
+
+ private:
+  template <class TMake, class... TBinding>
+  requires std::is_invocable_v<TMake, int>
+  void AddRow(TMake make, TBinding... binding) { AddRow(QString(), make, binding...); }
+
+  template <class TMake, class... TBinding>
+  void AddRow(const QString& caption, TMake make, TBinding... binding) {
+    form_.BeginRow();
+    for (int state = 0; state < 4; ++state) {
+      auto* const control = make(state);
+      form_.Add(caption, control, binding...).SetStretchWidth(100);
+      control->setDisabled(state == 3);
+      if (auto* const shown = dynamic_cast<CStateControl*>(static_cast<QWidget*>(control))) {
+        if (state == 1) shown->SetValidation({CStateValidation::Warning, "Location not found."});
+        if (state == 2) shown->SetValidation({CStateValidation::Error, "Name is empty."});
       }
     }
-    layout.End();
+    form_.EndRow();
   }
+
+  CForm<CResin> form_;
 };
 
 class CGalleryWindow : public CPropertySheet {
  public:
-  CGalleryWindow() : CPropertySheet({.Name = "Controls", .ShowCancel = false, .ShowHelp = false, .Size = {560, 260}}) {
+  explicit CGalleryWindow(int page)
+      : CPropertySheet({.Name = "Controls", .ShowCancel = false, .ShowHelp = false, .Size = {480, 260}}) {
     UpdateWhileActive(resin_);
-    AddPage<CGalleryPage>("Controls", 0, resin_);
-    AddPage("More", 0, [this] { return MakeTexts(); });
+    AddPage("Texts", 0, [this] { return MakeTexts(); });
+    AddPage<CGalleryPage>("Controls", 0, resin_);  // shows errors, and cannot be left therefore
+    SetActivePage(page);
   }
   ~CGalleryWindow() override { DeletePages(); }
 
@@ -406,9 +411,7 @@ class CIconSheet : public QWidget {
 void UseDarkColors() {
   QPalette dark(QColor(53, 56, 60), QColor(45, 48, 51));
   dark.setColor(QPalette::Base, QColor(35, 37, 40));
-  dark.setColor(QPalette::Highlight, QColor(0, 120, 215));
-  dark.setColor(QPalette::HighlightedText, Qt::white);
-  dark.setColor(QPalette::Link, QColor(100, 170, 240));
+  QApplication::style()->polish(dark);
   QApplication::setPalette(dark);
 }
 
@@ -466,10 +469,7 @@ QPixmap DrawPart(const QString& part) {
                                           .Notice = "All that the windows of this program are made of."});
     return Draw({progress, about});
   }
-  auto* const more = new CGalleryWindow;
-  more->show();
-  more->SetActivePage(1);
-  return Draw({new CGalleryWindow, more});
+  return Draw(new CGalleryWindow(part == "texts" ? 0 : 1));
 }
 
 }  // namespace
@@ -477,7 +477,7 @@ QPixmap DrawPart(const QString& part) {
 int main(int count, char** arguments) {
   QCommandLineParser parser;
   const QCommandLineOption picture("picture", "Draw to this file instead of a window.", "file"),
-      part("show", "window, sheet, preferences, messages, panes, progress or icons", "part", "window"),
+      part("show", "window, texts, sheet, preferences, messages, panes, progress or icons", "part", "window"),
       dark("dark", "Light letters on a dark window.");
   parser.addOptions({picture, part, dark});
   parser.addHelpOption();
@@ -498,7 +498,7 @@ int main(int count, char** arguments) {
 
   CPanesWindow panes;
   panes.show();
-  CGalleryWindow().DoModal(&panes);
+  CGalleryWindow(0).DoModal(&panes);
   CPreferencesSheet().DoModal(&panes);
   for (QWidget* const message : MakeMessages()) static_cast<KvMessageBoxDialog*>(message)->DoModal();
   return QApplication::exec();

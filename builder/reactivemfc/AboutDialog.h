@@ -17,3 +17,5 @@ class CAboutDialog : public CDialog {
 };
 
 }  // namespace ReactiveMFC
+
+using namespace ReactiveMFC;

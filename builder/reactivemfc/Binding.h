@@ -111,3 +111,5 @@ void BindEnabled(TControl& control, CStateManager<TRoot>& manager, TPredicate is
 }
 
 }  // namespace ReactiveMFC
+
+using namespace ReactiveMFC;

@@ -14,6 +14,7 @@
 #include "builder/reactivemfc/Icons.h"
 #include "builder/reactivemfc/Layouter.h"
 #include "builder/reactivemfc/LocaleManager.h"
+#include "builder/reactivemfc/VisualManager.h"
 #include "foundation/base/FileSystem.h"
 
 namespace ReactiveMFC {
@@ -55,10 +56,11 @@ void CEditCtrl::SetValue(const QString& value) {
 }
 void CEditCtrl::SetValue(unsigned value) {
   kind_ = EKind::Number;
-  ShowText(QString::number(value));
+  if (!IsTyped(value)) ShowText(QString::number(value));
 }
 void CEditCtrl::SetValue(const std::set<QString>& value) {
   kind_ = EKind::Set;
+  if (IsTyped(value)) return;
   ShowText(CLocaleManager::JoinStringSet(value), CLocaleManager::MapCaretToJoinedList(text(), cursorPosition(), value));
 }
 
@@ -137,7 +139,10 @@ QSize CStaticCtrl::minimumSizeHint() const {
 
 void CStaticCtrl::paintEvent(QPaintEvent*) {
   QPainter painter(this);
-  if (settings_.IsHeading) painter.fillRect(rect(), palette().color(QPalette::Window));
+  if (settings_.IsHeading) {
+    const QColor window = palette().color(QPalette::Window);
+    painter.fillRect(rect(), IsDark(palette()) ? window.lighter(140) : window);
+  }
   const QRect inside = rect().adjusted(c_padding, 0, -c_padding, 0);
   const QString shown = fontMetrics().elidedText(text(), Qt::ElideRight, inside.width());
   style()->drawItemText(&painter, inside, Qt::AlignLeft | Qt::AlignVCenter, palette(), isEnabled(), shown,

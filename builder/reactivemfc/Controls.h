@@ -37,7 +37,8 @@ class CEditCtrl : public TStateControl<QLineEdit> {
   bool GetValue(QString& value) const;
   bool GetValue(unsigned& value) const;
   bool GetValue(std::set<QString>& value) const;
-  /// Keep the caret where the operator has it.
+  /// Keep the caret where the operator has it, and his own text while it means the same: "soft," on the way to
+  /// "soft, Clear".
   void SetValue(const QString& value);
   void SetValue(unsigned value);
   void SetValue(const std::set<QString>& value);
@@ -46,6 +47,11 @@ class CEditCtrl : public TStateControl<QLineEdit> {
 
  private:
   enum class EKind { Text, Number, Set };
+  template <class T>
+  bool IsTyped(const T& value) const {
+    T own;
+    return isModified() && GetValue(own) && own == value;
+  }
   void ShowText(const QString& text, int caret = -1);
   void Tidy();
 
@@ -124,8 +130,9 @@ class CComboBoxCtrl : public TStateControl<QComboBox> {
   /// The texts follow a state: a function of its root gives them.
   template <class TRoot, class TItems>
   CComboBoxCtrl& BindItems(CStateManager<TRoot>& manager, TItems items) {
-    Keep(Items, manager.Subscribe([items](const TRoot& root) { return HashValue(QStringList(items(root))); },
-                                  [this, items](const TRoot& root) { SetItems(items(root)); }));
+    Keep(Items,
+         manager.Subscribe([items](const TRoot& root) { return HashValue(QStringList(std::invoke(items, root))); },
+                           [this, items](const TRoot& root) { SetItems(std::invoke(items, root)); }));
     return *this;
   }
   void ResetContent();
@@ -270,3 +277,5 @@ class CLinkCtrl : public QLabel {
 bool OpenLink(const QString& url);
 
 }  // namespace ReactiveMFC
+
+using namespace ReactiveMFC;

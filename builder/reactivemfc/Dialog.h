@@ -72,3 +72,5 @@ bool ShowError(QWidget& window);
 void SetHelp(std::function<void(unsigned topic)> showHelp);
 
 }  // namespace ReactiveMFC
+
+using namespace ReactiveMFC;

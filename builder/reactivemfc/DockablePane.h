@@ -42,3 +42,5 @@ class CView : public QScrollArea {
 QWidget* GetInside(QWidget* window);
 
 }  // namespace ReactiveMFC
+
+using namespace ReactiveMFC;

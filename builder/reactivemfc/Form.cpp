@@ -1,6 +1,7 @@
 #include "builder/reactivemfc/Form.h"
 
 #include "builder/reactivemfc/DockablePane.h"
+#include "builder/reactivemfc/RichStaticCtrl.h"
 
 namespace ReactiveMFC {
 
@@ -57,6 +58,8 @@ CLayouter& CFormLayout::BeginField() {
 CLayouter& CFormLayout::Add(QWidget* control) {
   BeginField();
   layouter_.Add(control).SetAlignment(3);
+  if (dynamic_cast<CStaticCtrl*>(control) || dynamic_cast<CRichStaticCtrl*>(control))
+    layouter_.SetMargins(LayoutFieldMargins);
   return layouter_.End();
 }
 

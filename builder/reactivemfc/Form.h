@@ -75,3 +75,5 @@ class CForm : public CFormLayout {
 };
 
 }  // namespace ReactiveMFC
+
+using namespace ReactiveMFC;

@@ -10,6 +10,7 @@
 #include <cmath>
 
 #include "builder/reactivemfc/Pictures.h"
+#include "builder/reactivemfc/VisualManager.h"
 
 namespace ReactiveMFC {
 
@@ -93,10 +94,13 @@ class CPictureDrawer {
 
     const bool hasLine = colors[1] != '-';
     const QPainterPath path = FitToPixels(ReadPath(words), hasLine && line % 2 == 1 ? 0.5 : 0);
+    const bool clears = colors[0] == 'x';
+    if (clears) painter_.setCompositionMode(QPainter::CompositionMode_Clear);
     painter_.setBrush(colors[0] == '-' ? QBrush() : QBrush(GetColor(colors[0], isDark_)));
     painter_.setPen(hasLine ? QPen(GetColor(colors[1], isDark_), line, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin)
                             : QPen(Qt::NoPen));
     painter_.drawPath(path);
+    if (clears) painter_.setCompositionMode(QPainter::CompositionMode_SourceOver);
   }
 
   void DrawText(const QStringList& words, const QColor& color) {
@@ -173,7 +177,7 @@ class CPictureEngine : public QIconEngine {
 
   QPixmap pixmap(const QSize& size, QIcon::Mode mode, QIcon::State) override {
     const int side = std::min(size.width(), size.height());
-    const bool isDark = QGuiApplication::palette().color(QPalette::Window).lightness() < 128;
+    const bool isDark = IsDark(QGuiApplication::palette());
     const auto key = std::make_tuple(side, mode == QIcon::Disabled, isDark);
     if (const auto found = cache_.find(key); found != cache_.end()) return found->second;
 

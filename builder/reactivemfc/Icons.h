@@ -27,3 +27,5 @@ QIcon GetIcon(const QString& name);
 QStringList GetIconNames();
 
 }  // namespace ReactiveMFC
+
+using namespace ReactiveMFC;

@@ -32,3 +32,5 @@ class CIdlePause {
 void EnsureIdleLoop();
 
 }  // namespace ReactiveMFC
+
+using namespace ReactiveMFC;

@@ -52,3 +52,5 @@ class CLayoutNode {
 };
 
 }  // namespace ReactiveMFC
+
+using namespace ReactiveMFC;

@@ -99,4 +99,4 @@ void FitWindowToLayout(QWidget& window);
 
 }  // namespace ReactiveMFC
 
-using namespace ReactiveMFC;  // windows are written in these words
+using namespace ReactiveMFC;

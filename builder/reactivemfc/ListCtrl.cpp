@@ -42,7 +42,10 @@ class CChoiceDelegate : public QStyledItemDelegate {
     box->SetValue(cell.Text);
     auto* const self = const_cast<CChoiceDelegate*>(this);
     box->OnClose = [self, box] { Q_EMIT self->closeEditor(box); };
-    connect(box, &QComboBox::activated, box, [box] { box->setProperty("isChosen", true); });
+    connect(box, &QComboBox::activated, box, [self, box] {
+      box->setProperty("isChosen", true);
+      Q_EMIT self->commitData(box);
+    });
     QMetaObject::invokeMethod(
         box, [box] { box->showPopup(); }, Qt::QueuedConnection);  // when it has its place
     return box;
@@ -104,6 +107,7 @@ CListCtrl::CListCtrl(const Settings& settings) : settings_(settings), model_(new
     });
   };
   OnEdit([this] { RunReports(); });
+  FitColumns();
 }
 
 CListCtrl::~CListCtrl() = default;
@@ -170,6 +174,10 @@ void CListCtrl::keyPressEvent(QKeyEvent* event) {
       if (currentIndex().siblingAtColumn(column).flags() & Qt::ItemIsEditable) return BeginComboEdit(row->Key, column);
     }
   }
+  // Qt would begin with the second row.
+  const bool isForward = event->key() == Qt::Key_Down || event->key() == Qt::Key_Home;
+  const bool isBackward = event->key() == Qt::Key_Up || event->key() == Qt::Key_End;
+  if ((isForward || isBackward) && GetSelection().empty()) return FocusFirstOrLastItem(isForward);
   QTreeView::keyPressEvent(event);
 }
 

@@ -80,7 +80,7 @@ class CListCtrl : public TStateControl<QTreeView> {
   template <class TRoot, class TWatched, class TContent>
   CListCtrl& Bind(CStateManager<TRoot>& manager, TWatched watched, TContent content) {
     Keep(Items, manager.Subscribe([watched](const TRoot& root) { return HashValue(std::invoke(watched, root)); },
-                                  [this, content](const TRoot& root) { SetContent(content(root)); }));
+                                  [this, content](const TRoot& root) { SetContent(std::invoke(content, root)); }));
     return *this;
   }
   /// A row for every element of an array in the state.
@@ -96,8 +96,9 @@ class CListCtrl : public TStateControl<QTreeView> {
   template <class TRoot, class TKeys>
   CListCtrl& BindSelection(CStateManager<TRoot>& manager, TKeys keys) {
     showSelection_ = [this, &manager, keys] {
-      Keep(Value, manager.Subscribe([keys](const TRoot& root) { return HashValue(std::set<QString>(keys(root))); },
-                                    [this, keys](const TRoot& root) { SetSelection(keys(root)); }));
+      Keep(Value, manager.Subscribe(
+                      [keys](const TRoot& root) { return HashValue(std::set<QString>(std::invoke(keys, root))); },
+                      [this, keys](const TRoot& root) { SetSelection(std::invoke(keys, root)); }));
     };
     showSelection_();
     return *this;
@@ -187,3 +188,5 @@ class CItemListCtrl : public QWidget {
 };
 
 }  // namespace ReactiveMFC
+
+using namespace ReactiveMFC;

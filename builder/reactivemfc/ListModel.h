@@ -51,3 +51,5 @@ class CListModel : public QAbstractItemModel {
 };
 
 }  // namespace ReactiveMFC
+
+using namespace ReactiveMFC;

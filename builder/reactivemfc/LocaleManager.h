@@ -46,3 +46,5 @@ class CLocaleManager {
 };
 
 }  // namespace ReactiveMFC
+
+using namespace ReactiveMFC;

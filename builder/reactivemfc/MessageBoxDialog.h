@@ -48,3 +48,5 @@ class KvMessageBoxDialog : public QDialog {
 };
 
 }  // namespace ReactiveMFC
+
+using namespace ReactiveMFC;

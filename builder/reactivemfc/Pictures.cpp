@@ -13,17 +13,14 @@ struct SPicture {
 // clang-format off
 constexpr SPicture c_pictures[] = {
     // Parts of other pictures; signs stand at the lower right on a bright rim.
-    {"+ear", "M 4.5 6 C 4.5 0.5 13.5 0.5 13.5 6.5 C 13.5 9.5 10.5 9.8 10.2 12 C 9.8 15.6 5.6 15.2 5.5 12"},
-    {"+plus", "p- O 12 12 4.5; -g2 M 12 9 V 15 M 9 12 H 15"},
-    {"+minus", "p- R 7.5 9.5 8.5 5; -r2 M 9 12 H 15"},
-    {"+cross", "p- O 12 12 4.5; -r1.6 M 9.5 9.5 L 14.5 14.5 M 14.5 9.5 L 9.5 14.5"},
-    {"+up", "p- O 12 11.5 4.5; -b1.6 M 12 15 V 8.5 M 9 11.3 L 12 8.3 L 15 11.3"},
-    {"+down", "p- O 12 11.5 4.5; -b1.6 M 12 8 V 14.5 M 9 11.7 L 12 14.7 L 15 11.7"},
+    {"+plus", "x- O 12 12 4.5; -g2 M 12 9 V 15 M 9 12 H 15"},
+    {"+minus", "x- R 7.5 9.5 8.5 5; -r2 M 9 12 H 15"},
+    {"+cross", "x- O 12 12 4.5; -r1.6 M 9.5 9.5 L 14.5 14.5 M 14.5 9.5 L 9.5 14.5"},
     {"+warning", "y- M 11.5 7 L 16 15.5 H 7 Z; -i M 11.5 10 V 12.5 M 11.5 14 V 14.1"},
-    {"+pause", "p- R 8 8 8 8; b- R 9 9 2.5 7 R 13 9 2.5 7"},
-    {"+play", "p- O 12 12 4.5; g- M 9 8 L 16 12 L 9 16 Z"},
+    {"+pause", "x- R 8 8 8 8; b- R 9 9 2.5 7 R 13 9 2.5 7"},
+    {"+play", "x- O 12 12 4.5; g- M 9 8 L 16 12 L 9 16 Z"},
     {"+clock", "pi O 11.5 11.5 4; -i M 11.5 9.5 V 11.5 H 13.5"},
-    {"+gear", "p- O 11.5 11.5 4.8; -i1.2 M 11.5 7.5 V 15.5 M 7.5 11.5 H 15.5 M 8.7 8.7 L 14.3 14.3 M 14.3 8.7 L 8.7 14.3; pi O 11.5 11.5 2.2"},
+    {"+gear", "x- O 11.5 11.5 5; -i1.2 M 11.5 7.5 V 15.5 M 7.5 11.5 H 15.5 M 8.7 8.7 L 14.3 14.3 M 14.3 8.7 L 8.7 14.3; pi O 11.5 11.5 2.2"},
     {"+plate", "ci M 1.5 10.5 L 8 7.5 L 14.5 10.5 L 8 13.5 Z"},
 
     // Files
@@ -32,17 +29,16 @@ constexpr SPicture c_pictures[] = {
     {"OpenJob", "pi R 3.5 2.5 9 12; si R 5.5 1.5 5 2; -b M 5.5 6.5 H 10.5 M 5.5 8.5 H 10.5 M 5.5 10.5 H 8.5"},
     {"Close", "@New; @+cross"},
     {"Save", "bi M 1.5 1.5 H 12.5 L 14.5 3.5 V 14.5 H 1.5 Z; w- R 4 2 7 4; b- R 8 2.5 2 3; w- R 4 8.5 8 6; -s M 5.5 10.5 H 10.5 M 5.5 12.5 H 10.5"},
-    {"SaveAs", "@Save; p- M 7 13 L 13 6 H 16 V 16 H 7 Z; yi M 8.5 14.5 L 9 12 L 13.5 7.5 L 15.5 9.5 L 11 14 Z"},
+    {"SaveAs", "@Save; x- M 7 13 L 13 6 H 16 V 16 H 7 Z; yi M 8.5 14.5 L 9 12 L 13.5 7.5 L 15.5 9.5 L 11 14 Z"},
     {"ExportPlatform", "@+plate; -b1.6 M 8 9.5 V 1.5 M 5 4.5 L 8 1.5 L 11 4.5"},
-    {"Preferences", "-i3 M 8 1.8 V 14.2 M 1.8 8 H 14.2 M 3.6 3.6 L 12.4 12.4 M 12.4 3.6 L 3.6 12.4; i- O 8 8 5; p- O 8 8 2.2"},
+    {"Preferences", "-i3 M 8 1.8 V 14.2 M 1.8 8 H 14.2 M 3.6 3.6 L 12.4 12.4 M 12.4 3.6 L 3.6 12.4; i- O 8 8 5; x- O 8 8 2.2"},
     {"Help", "@Question"},
     {"About", "@Information"},
     {"Exit", "pi M 9.5 4.5 V 1.5 H 2.5 V 14.5 H 9.5 V 11.5; -r1.6 M 6 8 H 14 M 11.5 5 L 14.5 8 L 11.5 11"},
-    {"CheckForUpdates", "@Refresh; -b1.6 M 8 5 V 10 M 6 8.3 L 8 10.3 L 10 8.3"},
+    {"CheckForUpdates", "-b1.6 M 8 1.5 V 10 M 4.5 7 L 8 10.5 L 11.5 7; -i1.6 M 2 10.5 V 14 H 14 V 10.5"},
 
     // View
     {"TogglePreview", "pi M 1 8 C 4 2.5 12 2.5 15 8 C 12 13.5 4 13.5 1 8 Z; b- O 8 8 2.8; w- O 7 7 1"},
-    {"+cube", "M 8 1.5 L 13.9 4.8 V 11.2 L 8 14.5 L 2.1 11.2 V 4.8 Z"},
     {"ViewDefault", "ci M 8 1.5 L 13.9 4.8 L 8 8 L 2.1 4.8 Z; pi M 2.1 4.8 L 8 8 V 14.5 L 2.1 11.2 Z; si M 13.9 4.8 L 8 8 V 14.5 L 13.9 11.2 Z"},
     {"ViewTop", "@+solid; bi M 8 1.5 L 13.9 4.8 L 8 8 L 2.1 4.8 Z"},
     {"ViewFront", "@+solid; bi M 2.1 4.8 L 8 8 V 14.5 L 2.1 11.2 Z"},
@@ -91,7 +87,7 @@ constexpr SPicture c_pictures[] = {
     {"RunTasks", "g- M 3.5 1.5 L 14 8 L 3.5 14.5 Z"},
     {"PauseTasks", "b- R 3 2 4 12 R 9 2 4 12"},
     {"KillTasks", "r- R 3 3 10 10"},
-    {"AttachTask", "-i1.4 M 12.5 6 L 7 11.5 C 5 13.5 2.5 11 4.5 9 L 10.5 3 C 12 1.5 15.5 4 13.8 6.5 L 7.5 13 C 4.5 16 -0.5 12 2.5 8 L 7.5 3"},
+    {"AttachTask", "-i1.6 M 12.5 6 L 7 11.5 C 5 13.5 2.5 11 4.5 9 L 10.5 3 C 12 1.5 15.5 4 13.8 6.5 L 7.5 13 C 4.5 16 -0.5 12 2.5 8 L 7.5 3"},
 
     // Others
     {"HelpEnglish", "bi R 0.5 2.5 15 11; w- T 8 EN"},
@@ -99,7 +95,7 @@ constexpr SPicture c_pictures[] = {
     {"CollisionInformation", "ci O 5.5 8 4; ci O 10.5 8 4; r- M 8 4.9 C 10 6.5 10 9.5 8 11.1 C 6 9.5 6 6.5 8 4.9 Z"},
 
     // Panes
-    {"AvailableModels", "@Folder; p- O 11 10.5 5; ci M 8.5 9 C 8.5 5.5 14.5 5.5 14.5 9 C 14.5 11 12.5 11 12.3 12.5 C 12 15 9 14.8 9 12.5 Z"},
+    {"AvailableModels", "@Folder; x- O 11.5 10.5 5; ci M 8.5 9 C 8.5 5.5 14.5 5.5 14.5 9 C 14.5 11 12.5 11 12.3 12.5 C 12 15 9 14.8 9 12.5 Z"},
     {"Platform", "ci M 1 9 L 8 5.5 L 15 9 L 8 12.5 Z; -i M 1 9 V 11 L 8 14.5 L 15 11 V 9"},
     {"WorkingLayer", "ci M 1 10 L 8 6.5 L 15 10 L 8 13.5 Z; bi O 8 6 3"},
     {"LayerProperties", "bi M 1 5.5 L 8 2 L 15 5.5 L 8 9 Z; @+gear"},

@@ -46,3 +46,5 @@ class CWindowOperator : public IOperator {
 };
 
 }  // namespace ReactiveMFC
+
+using namespace ReactiveMFC;

@@ -8,6 +8,7 @@
 #include "builder/reactivemfc/Controls.h"
 #include "builder/reactivemfc/Icons.h"
 #include "builder/reactivemfc/Layouter.h"
+#include "builder/reactivemfc/VisualManager.h"
 
 namespace ReactiveMFC {
 
@@ -19,7 +20,8 @@ QHash<QString, int>& RememberedPages() {
 }  // namespace
 
 CPropertyPage::CPropertyPage() {
-  setBackgroundRole(QPalette::Base);
+  // Paper, with the fields as white as the page; in dark windows fields can only be told apart when they are darker.
+  setBackgroundRole(IsDark(palette()) ? QPalette::Window : QPalette::Base);
   setAutoFillBackground(true);
 }
 
@@ -32,28 +34,26 @@ CPropertySheet::CPropertySheet(const Settings& settings)
   stack_->setFrameStyle(QFrame::StyledPanel);
   CLayouter& layout = *new CLayouter(this);
   layout.SetMargins(LayoutSheetMargins);
-  const auto select = [this](int index) {
-    if (index >= 0 && index != active_) RunGuarded([this, index] { SetActivePage(index); });
+  const auto follow = [this] {
+    const int chosen = tabs_ ? tabs_->currentIndex() : icons_->currentRow();
+    if (active_ >= 0 && chosen != active_) RunGuarded([&] { SetActivePage(chosen); });
   };
   if (settings.Look == Tabs) {
     tabs_ = new QTabBar;
     tabs_->setExpanding(false);
-    tabs_->setDocumentMode(true);
-    tabs_->setUsesScrollButtons(true);
-    connect(tabs_, &QTabBar::currentChanged, this, select, Qt::QueuedConnection);
-    layout.Add(tabs_).Add(stack_);
+    tabs_->setDrawBase(false);
+    connect(tabs_, &QTabBar::currentChanged, this, follow, Qt::QueuedConnection);
+    layout.Add(tabs_);
+    layout.Add(stack_).SetMargins({0, -2, 0, 0});  // the active tab opens into the page
+    tabs_->raise();
   } else {
     icons_ = new QListWidget;
     icons_->setAccessibleName("Pages");
     icons_->setIconSize({32, 32});
-    icons_->setViewMode(QListView::IconMode);
-    icons_->setMovement(QListView::Static);
-    icons_->setFlow(QListView::TopToBottom);
-    icons_->setWrapping(false);
-    icons_->setWordWrap(true);
     icons_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    connect(icons_, &QListWidget::currentRowChanged, this, select, Qt::QueuedConnection);
-    layout.BeginHorizontal().Add(icons_).SetFixedWidth(120);
+    icons_->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Expanding);
+    connect(icons_, &QListWidget::currentRowChanged, this, follow, Qt::QueuedConnection);
+    layout.BeginHorizontal().Add(icons_);
     layout.Add(stack_).SetMargins(LayoutHorizontalGap).End();
   }
   AddButtons(layout);
@@ -64,9 +64,8 @@ void CPropertySheet::AddButtons(CLayouter& layout) {
   const auto add = [&](bool isShown, const QString& text, std::function<void()> onClick) -> CButtonCtrl* {
     if (!isShown) return nullptr;
     auto* const button = new CButtonCtrl(text, std::move(onClick));
-    const bool isFirst = layout.count() == (icons_ ? 2 : tabs_ ? 2 : 1);
     layout.Add(button);
-    if (!isFirst) layout.SetMargins(LayoutHorizontalGap);
+    if (layout.count() > 3) layout.SetMargins(LayoutHorizontalGap);  // behind the bar, the pages and the first button
     return button;
   };
   if (CButtonCtrl* const ok = add(settings_.ShowOk, settings_.OkText, [this] { accept(); })) {
@@ -92,7 +91,10 @@ void CPropertySheet::DeletePages() {
 void CPropertySheet::AddPage(const QString& caption, int helpId, PageFactory create, const QString& icon) {
   pages_.push_back({std::move(create), helpId});
   if (tabs_) tabs_->addTab(caption);
-  if (icons_) new QListWidgetItem(GetIcon(icon), QString(caption).replace("&&", "&"), icons_);
+  if (!icons_) return;
+  auto* const item = new QListWidgetItem(GetIcon(icon), QString(caption).replace("&&", "&"), icons_);
+  item->setSizeHint({icons_->sizeHintForColumn(0), 40});
+  icons_->setFixedWidth(std::max(120, icons_->sizeHintForColumn(0) + 2 * icons_->frameWidth() + 8));
 }
 
 CPropertyPage* CPropertySheet::GetPage() const {

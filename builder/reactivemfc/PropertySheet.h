@@ -46,7 +46,7 @@ class CPropertySheet : public CDialog {
     AddPage(caption, helpId, PageFactory([&arguments...] { return new TPage(arguments...); }));
   }
 
-  int GetActivePage() const;
+  int GetActivePage() const { return active_; }  // -1 before the sheet is shown
   /// Does nothing when the present page cannot be left.
   void SetActivePage(int index);
 
@@ -103,3 +103,5 @@ class CStateSheet : public CPropertySheet {
 };
 
 }  // namespace ReactiveMFC
+
+using namespace ReactiveMFC;

@@ -12,3 +12,5 @@ QString ConvertRTFToHtml(const QString& rtf);
 QString ConvertTextToHtml(const QString& text);
 
 }  // namespace ReactiveMFC
+
+using namespace ReactiveMFC;

@@ -46,3 +46,5 @@ class CRichStaticCtrl : public QTextBrowser {
 };
 
 }  // namespace ReactiveMFC
+
+using namespace ReactiveMFC;

@@ -55,7 +55,10 @@ void CStateControl::ShowValidation() {
     const bool isError = validation_.Status == CStateValidation::Error;
     palette.setColor(role, isError ? GetErrorColor(background) : GetWarningColor(background));
   }
-  if (role == QPalette::Window) window.setAutoFillBackground(!isValid);  // else it shows what is behind
+  if (role == QPalette::Window) {  // otherwise one sees what is behind it
+    window.setAutoFillBackground(!isValid);
+    window.setBackgroundRole(isValid ? QPalette::NoRole : role);
+  }
   window.setPalette(palette);
   window.setToolTip(validation_.Message);
   window.setAccessibleDescription(validation_.Message);

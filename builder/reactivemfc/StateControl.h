@@ -84,3 +84,5 @@ CStateControl* FindInvalidControl(const QWidget& window);
 void ReportEdits(QWidget& window);
 
 }  // namespace ReactiveMFC
+
+using namespace ReactiveMFC;

@@ -1,29 +1,98 @@
 #include "builder/reactivemfc/VisualManager.h"
 
 #include <QApplication>
+#include <QDockWidget>
 #include <QPainter>
 #include <QStyleFactory>
 #include <QStyleOptionDockWidget>
+#include <algorithm>
+#include <cmath>
 
 namespace ReactiveMFC {
 
+namespace {
+
+bool HasFocusInside(const QWidget* pane) { return pane && pane->isAncestorOf(QApplication::focusWidget()); }
+QColor GetCaptionTextColor(bool isActive) { return isActive || IsDark(QPalette()) ? Qt::white : Qt::black; }
+
+}  // namespace
+
+/// A line around the place, one device pixel wide. At a scale of 150 % Qt's own line lies half outside and is lost.
+static void DrawFrame(QPainter& painter, const QRect& place, const QColor& color) {
+  const QTransform toPixels = painter.combinedTransform(), back = toPixels.inverted();
+  const QRectF pixels = toPixels.mapRect(QRectF(place));
+  const double left = std::ceil(pixels.left()), right = std::floor(pixels.right());
+  const double top = std::ceil(pixels.top()), bottom = std::floor(pixels.bottom());
+  const double width = std::max(1.0, std::floor(toPixels.m11()));
+  for (const QRectF& line : {QRectF(left, top, right - left, width), QRectF(left, bottom - width, right - left, width),
+                             QRectF(left, top, width, bottom - top), QRectF(right - width, top, width, bottom - top)}) {
+    painter.fillRect(back.mapRect(line), color);
+  }
+}
+
+bool IsDark(const QPalette& colors) { return colors.color(QPalette::Window).lightness() < 128; }
+
 CVisualManager::CVisualManager() : QProxyStyle(QStyleFactory::create("fusion")) {}
+
+void CVisualManager::polish(QPalette& colors) {
+  QProxyStyle::polish(colors);
+  const bool isDark = IsDark(colors);
+  colors.setColor(QPalette::Highlight, QColor(0, 120, 215));
+  colors.setColor(QPalette::HighlightedText, Qt::white);
+  colors.setColor(QPalette::Link, isDark ? QColor(100, 170, 240) : QColor(0, 90, 180));
+  // What is greyed must still be read: models in use, fields that cannot be changed.
+  const QColor gray = isDark ? QColor(150, 155, 160) : QColor(115, 118, 122);
+  for (const auto role : {QPalette::Text, QPalette::WindowText, QPalette::ButtonText}) {
+    colors.setColor(QPalette::Disabled, role, gray);
+  }
+  colors.setColor(QPalette::PlaceholderText, gray);
+}
 
 void CVisualManager::drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
                                  const QWidget* widget) const {
   const auto* const pane = qstyleoption_cast<const QStyleOptionDockWidget*>(option);
   if (element != CE_DockWidgetTitle || !pane) return QProxyStyle::drawControl(element, option, painter, widget);
 
-  const bool isActive = widget && widget->isAncestorOf(QApplication::focusWidget());
-  painter->fillRect(pane->rect, isActive ? QColor(0, 120, 215) : QColor(204, 204, 204));
-  painter->setPen(isActive ? Qt::white : Qt::black);
+  const bool isActive = HasFocusInside(widget);
+  painter->fillRect(pane->rect, isActive             ? QColor(0, 120, 215)
+                                : IsDark(QPalette()) ? QColor(80, 84, 88)
+                                                     : QColor(204, 204, 204));
+  painter->setPen(GetCaptionTextColor(isActive));
   const QRect place = subElementRect(SE_DockWidgetTitleBarText, pane, widget).adjusted(4, 0, 0, 0);
   painter->drawText(place, Qt::AlignVCenter | Qt::AlignLeft | Qt::TextSingleLine,
                     pane->fontMetrics.elidedText(pane->title, Qt::ElideRight, place.width()));
 }
 
+void CVisualManager::drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
+                                        const QWidget* widget) const {
+  const auto* const pane =
+      control == CC_ToolButton && widget ? qobject_cast<QDockWidget*>(widget->parentWidget()) : nullptr;
+  if (!pane) return QProxyStyle::drawComplexControl(control, option, painter, widget);
+
+  // The buttons in the caption of a pane: a cross, and a window to float.
+  if (option->state & State_MouseOver) painter->fillRect(option->rect, QColor(128, 128, 128, 90));
+  const QPointF center = QRectF(option->rect).center();
+  painter->save();
+  painter->setRenderHint(QPainter::Antialiasing);
+  painter->setPen(QPen(GetCaptionTextColor(HasFocusInside(pane)), 1.2));
+  if (widget->objectName() == "qt_dockwidget_closebutton") {
+    painter->drawLine(center + QPointF(-3, -3), center + QPointF(3, 3));
+    painter->drawLine(center + QPointF(-3, 3), center + QPointF(3, -3));
+  } else {
+    painter->drawRect(QRectF(center - QPointF(3, 3), QSizeF(6, 6)));
+  }
+  painter->restore();
+}
+
 void CVisualManager::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                                    const QWidget* widget) const {
+  if (element == PE_Frame) {
+    const QColor window = option->palette.color(QPalette::Window);
+    return DrawFrame(*painter, option->rect, IsDark(option->palette) ? window.lighter(160) : window.darker(135));
+  }
+  if (element == PE_PanelItemViewItem && option->state & State_Selected) {
+    return painter->fillRect(option->rect, option->palette.brush(QPalette::Highlight));
+  }
   if (element != PE_IndicatorBranch || !(option->state & State_Children)) {
     if (element != PE_IndicatorBranch) QProxyStyle::drawPrimitive(element, option, painter, widget);
     return;
@@ -38,6 +107,17 @@ void CVisualManager::drawPrimitive(PrimitiveElement element, const QStyleOption*
   painter->drawPolyline(
       QPolygonF({center + QPointF(-half, -tip), center + QPointF(0, tip), center + QPointF(half, -tip)}));
   painter->restore();
+}
+
+QSize CVisualManager::sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
+                                       const QWidget* widget) const {
+  QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+  if (option && (type == CT_LineEdit || type == CT_ComboBox || type == CT_PushButton)) {
+    size.setHeight(std::max(contents.height(), option->fontMetrics.height() + 10));
+  }
+  if (option && type == CT_PushButton) size.rwidth() += 10;
+  if (option && type == CT_ItemViewItem) size.setHeight(std::max(size.height(), option->fontMetrics.height() + 5));
+  return size;
 }
 
 }  // namespace ReactiveMFC

@@ -4,14 +4,23 @@
 
 namespace ReactiveMFC {
 
+bool IsDark(const QPalette& colors);  // light letters on a dark window
+
 /// The look of the whole program: `QApplication::setStyle(new CVisualManager)`. The caption of the pane with the focus
 /// is blue, the others are grey.
 class CVisualManager : public QProxyStyle {
  public:
   CVisualManager();
 
+  using QProxyStyle::polish;
+  void polish(QPalette& colors) override;
   void drawControl(ControlElement, const QStyleOption*, QPainter*, const QWidget*) const override;
+  void drawComplexControl(ComplexControl, const QStyleOptionComplex*, QPainter*, const QWidget*) const override;
   void drawPrimitive(PrimitiveElement, const QStyleOption*, QPainter*, const QWidget*) const override;
+  /// Edits, lists and buttons are of one height, so that they stand well side by side.
+  QSize sizeFromContents(ContentsType, const QStyleOption*, const QSize&, const QWidget*) const override;
 };
 
 }  // namespace ReactiveMFC
+
+using namespace ReactiveMFC;

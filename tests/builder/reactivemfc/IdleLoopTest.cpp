@@ -1,0 +1,157 @@
+#include "builder/reactivemfc/IdleLoop.h"
+
+#include <gtest/gtest.h>
+
+#include <QElapsedTimer>
+#include <QPushButton>
+#include <QTimer>
+#include <stdexcept>
+#include <thread>
+
+#include "builder/framework/StateManager.h"
+#include "builder/reactivemfc/MessageBoxDialog.h"
+#include "builder/reactivemfc/ProgressDialog.h"
+#include "builder/reactivemfc/PropertySheet.h"
+#include "tests/support/WidgetApplication.h"
+
+namespace {
+
+class CCounter : public CStateClass {
+ public:
+  using CStateClass::CStateClass;
+  CStateAtom<int> Count{this};
+};
+
+void RunLoop(int milliseconds, const std::function<bool()>& isDone) {
+  QEventLoop loop;
+  QTimer poll;
+  QElapsedTimer time;
+  time.start();
+  QObject::connect(&poll, &QTimer::timeout, [&] {
+    if (isDone() || time.elapsed() > milliseconds) loop.quit();
+  });
+  poll.start(1);
+  loop.exec();
+}
+
+class IdleLoopTest : public WidgetTest {
+ protected:
+  ~IdleLoopTest() override {
+    SetIdleWork(nullptr);
+    SetOperator(nullptr);
+  }
+};
+
+QDialog* FindModal() { return qobject_cast<QDialog*>(QApplication::activeModalWidget()); }
+
+}  // namespace
+
+TEST_F(IdleLoopTest, ADispatchFromAnotherThreadWakesTheLoop) {
+  CStateManager<CCounter> counter("Test");
+  SetIdleWork([&] { return counter.Update() ? EIdle::AtOnce : EIdle::Done; });
+  QEventLoop loop;
+  const CSubscription end = counter.Subscribe([](const CCounter& c) { return c.Count.Get(); },
+                                              [&](const CCounter& c) {
+                                                if (c.Count == 7) loop.quit();
+                                              });
+  std::thread worker([&] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    counter.DispatchFunction([](CCounter& c) { c.Count = 7; });
+  });
+  QTimer::singleShot(5000, &loop, [&] { loop.exit(1); });
+  EXPECT_EQ(loop.exec(), 0);
+  worker.join();
+}
+
+TEST_F(IdleLoopTest, WorkComesBackAsSoonAsItAsks) {
+  int calls = 0;
+  SetIdleWork([&] { return ++calls < 5 ? EIdle::Soon : calls < 1000 ? EIdle::AtOnce : EIdle::Done; });
+  QElapsedTimer time;
+  time.start();
+  RunLoop(5000, [&] { return calls >= 1000; });
+  EXPECT_GE(calls, 1000);
+}
+
+TEST_F(IdleLoopTest, AModalSheetUpdatesItsOwnStatesAlone) {
+  int mainCalls = 0;
+  SetIdleWork([&] {
+    ++mainCalls;
+    return EIdle::Done;
+  });
+  CStateSheet<CCounter> sheet("Test", CCounter(), {.Name = "Sheet"});
+  QTimer::singleShot(0, [&] {
+    mainCalls = 0;
+    sheet.Manager().DispatchFunction([](CCounter& c) { c.Count = 1; });
+    QTimer::singleShot(30, [&] {
+      EXPECT_EQ(sheet.GetEditedState().Count, 1);
+      sheet.Manager().DispatchFunction([](CCounter& c) { c.Count = 2; });
+      QTimer::singleShot(30, [&] {
+        EXPECT_EQ(sheet.GetEditedState().Count, 1) << "not below a message";
+        FindModal()->reject();
+      });
+      KvMessageBoxDialog::Show(&sheet, "Title", "Text");
+      sheet.reject();
+    });
+  });
+  EXPECT_FALSE(sheet.DoModal());
+  EXPECT_EQ(mainCalls, 0);
+}
+
+TEST_F(IdleLoopTest, FailuresBecomeMessages) {
+  SetOperator(std::make_unique<CWindowOperator>());
+  bool hasFailed = false;
+  QString text;
+  SetIdleWork([&]() -> EIdle {
+    if (std::exchange(hasFailed, true)) return EIdle::Done;
+    QTimer::singleShot(0, [&] {
+      text = FindModal()->accessibleDescription();
+      FindModal()->reject();
+    });
+    throw std::runtime_error("The disk is full.");
+  });
+  RunLoop(5000, [&] { return !text.isEmpty(); });
+  EXPECT_EQ(text, "The disk is full.");
+}
+
+TEST_F(IdleLoopTest, BusyWorkRunsBesideTheWindows) {
+  CWindowOperator windows;
+  int idleCalls = 0, ticks = 0;
+  SetIdleWork([&] {
+    ++idleCalls;
+    return EIdle::Done;
+  });
+  QTimer tick;
+  QObject::connect(&tick, &QTimer::timeout, [&] { ++ticks; });
+  tick.start(10);
+  const auto windowThread = std::this_thread::get_id();
+  EXPECT_TRUE(windows.RunBusy("Export", [&](CProgress& progress) {
+    EXPECT_NE(std::this_thread::get_id(), windowThread);
+    progress.SetStep("Writing...", 0.5);
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  }));
+  EXPECT_GT(ticks, 2);
+  EXPECT_EQ(idleCalls, 0) << "the work has the state for itself";
+
+  EXPECT_THROW(windows.RunBusy("Export", [](CProgress&) { throw std::runtime_error("full"); }), std::runtime_error);
+}
+
+TEST_F(IdleLoopTest, BusyWorkCanBeCancelledAndMayAsk) {
+  CWindowOperator windows;
+  QTimer user;  // presses Cancel, and Yes when asked
+  QObject::connect(&user, &QTimer::timeout, [&] {
+    if (!FindModal()) return;
+    for (auto* const button : FindModal()->findChildren<QPushButton*>()) {
+      if (button->text() == "&Yes" || (button->text() == "Cancel" && button->isEnabled())) return button->click();
+    }
+  });
+  user.start(10);
+  EXPECT_FALSE(windows.RunBusy("Export", [&](CProgress& progress) {
+    const EAnswer answer = windows.Ask(EIcon::Question, "File", "Replace it?", {EAnswer::Yes, EAnswer::No});
+    EXPECT_EQ(answer, EAnswer::Yes);
+    while (!progress.IsCancelled()) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  }));
+
+  EXPECT_TRUE(windows.RunBusy("Export", [&](CProgress&) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(400));
+  })) << "work that cannot stop is not cancelled";
+}

@@ -1,0 +1,161 @@
+#include <gtest/gtest.h>
+
+#include <QListWidget>
+#include <QPushButton>
+#include <QTabBar>
+#include <QTimer>
+
+#include "builder/reactivemfc/Form.h"
+#include "builder/reactivemfc/PropertySheet.h"
+#include "tests/support/WidgetApplication.h"
+
+namespace {
+
+class CThing : public CStateClass {
+ public:
+  using CStateClass::CStateClass;
+  CStateAtom<QString> Name{this, "Old"};
+  CStateAtom<CStateValidation> NameValidation{this};
+  void SetName(const QString& name) {
+    if (SetValidation(NameValidation.Modify(), name.isEmpty(), "Name is empty.")) Name = name;
+  }
+};
+
+struct CNamePage : CPropertyPage {
+  explicit CNamePage(CStateManager<CThing>& thing) {
+    ++made;
+    CForm form(this, thing);
+    form.Section("General");
+    form.Add("Name:", new CEditCtrl, &CThing::Name, &CThing::SetName, &CThing::NameValidation);
+  }
+  static inline int made = 0;
+};
+
+class CThingSheet : public CStateSheet<CThing> {
+ public:
+  explicit CThingSheet(const Settings& settings) : CStateSheet("Test", CThing(), settings) {
+    AddPage<CNamePage>("First", 1, Manager());
+    AddPage<CNamePage>("Second", 2, Manager());
+  }
+};
+
+QPushButton* FindButton(QWidget& window, const QString& text) {
+  for (auto* const button : window.findChildren<QPushButton*>()) {
+    if (button->text() == text) return button;
+  }
+  return nullptr;
+}
+
+class SheetTest : public WidgetTest {
+ protected:
+  SheetTest() { CNamePage::made = 0; }
+  static CEditCtrl& Edit(QWidget& window) { return *window.findChild<CEditCtrl*>(); }
+};
+
+}  // namespace
+
+// Keys come faster than the idle loop, from scanners and from quick hands.
+TEST_F(SheetTest, EnterRightAfterTypingLosesNothing) {
+  CThingSheet sheet({.Name = "Thing"});
+  QTimer::singleShot(0, [&] {
+    Edit(sheet).selectAll();
+    QTest::keyClicks(&Edit(sheet), "New");
+    QTest::keyClick(&Edit(sheet), Qt::Key_Return);
+  });
+  EXPECT_TRUE(sheet.DoModal());
+  EXPECT_EQ(sheet.GetEditedState().Name, "New");
+}
+
+TEST_F(SheetTest, EnterRightAfterAFaultIsRefusedAndRightAfterItsRepairAccepted) {
+  CThingSheet sheet({.Name = "Thing"});
+  ShowActive(sheet);
+  CEditCtrl& name = Edit(sheet);
+  name.setFocus();
+  name.selectAll();
+  QTest::keyClick(&name, Qt::Key_Backspace);
+  QTest::keyClick(&name, Qt::Key_Return);
+  EXPECT_TRUE(sheet.isVisible());
+  EXPECT_FALSE(FindButton(sheet, "OK")->isEnabled());
+  EXPECT_TRUE(name.hasFocus());
+  QTest::keyClicks(&name, "x");
+  QTest::keyClick(&name, Qt::Key_Return);
+  EXPECT_FALSE(sheet.isVisible());
+  EXPECT_EQ(sheet.result(), QDialog::Accepted);
+  EXPECT_EQ(sheet.GetEditedState().Name, "x");
+}
+
+TEST_F(SheetTest, AnInvalidPageCannotBeLeft) {
+  for (const auto look : {CPropertySheet::Tabs, CPropertySheet::Icons}) {
+    CThingSheet sheet({.Name = "Thing", .Look = look});
+    ShowActive(sheet);
+    EXPECT_EQ(CNamePage::made, 1) << "pages are made when they are first shown";
+    const auto choose = [&](int page) {
+      if (look == CPropertySheet::Tabs) sheet.findChild<QTabBar*>()->setCurrentIndex(page);
+      if (look == CPropertySheet::Icons) sheet.findChild<QListWidget*>()->setCurrentRow(page);
+      QApplication::processEvents();
+    };
+    Edit(sheet).selectAll();
+    QTest::keyClick(&Edit(sheet), Qt::Key_Backspace);
+    choose(1);
+    EXPECT_EQ(sheet.GetActivePage(), 0);
+    EXPECT_EQ(look == CPropertySheet::Tabs ? sheet.findChild<QTabBar*>()->currentIndex()
+                                           : sheet.findChild<QListWidget*>()->currentRow(),
+              0);
+    QTest::keyClicks(&Edit(sheet), "x");
+    choose(1);
+    EXPECT_EQ(sheet.GetActivePage(), 1);
+    EXPECT_EQ(CNamePage::made, 2);
+    CNamePage::made = 0;
+  }
+}
+
+TEST_F(SheetTest, SheetsOfOneNameShareTheirPage) {
+  {
+    CThingSheet sheet({.Name = "Remembered", .RememberPage = true});
+    sheet.show();
+    sheet.SetActivePage(1);
+  }
+  CThingSheet again({.Name = "Remembered", .RememberPage = true});
+  again.show();
+  EXPECT_EQ(again.GetActivePage(), 1);
+  CThingSheet other({.Name = "Other", .RememberPage = true});
+  other.show();
+  EXPECT_EQ(other.GetActivePage(), 0);
+}
+
+TEST_F(SheetTest, ButtonsAndHelp) {
+  unsigned topic = 0;
+  SetHelp([&](unsigned t) { topic = t; });
+  CThingSheet sheet({.Name = "Thing", .OkText = "Create"});
+  ShowActive(sheet);
+  EXPECT_TRUE(FindButton(sheet, "Create") && FindButton(sheet, "Cancel") && !FindButton(sheet, "Apply"));
+  QTest::keyClick(&sheet, Qt::Key_F1);
+  EXPECT_EQ(topic, 0x20001u);
+  QTest::keyClick(&sheet, Qt::Key_Escape);
+  EXPECT_FALSE(sheet.isVisible());
+  SetHelp(nullptr);
+}
+
+TEST_F(SheetTest, SizesFollowTheSettings) {
+  for (const auto& [mode, canWiden, canHeighten] : {std::tuple{EResize::None, false, false},
+                                                    {EResize::Width, true, false},
+                                                    {EResize::Height, false, true},
+                                                    {EResize::Both, true, true}}) {
+    CThingSheet sheet({.Name = "Thing", .Size = {200, 100}, .ResizeMode = mode});
+    sheet.show();
+    const QSize first = sheet.size();
+    EXPECT_GE(first.width(), MapDialogUnits({200, 100}, sheet).width());
+    sheet.resize(first + QSize(50, 50));
+    EXPECT_EQ(sheet.size(), first + QSize(canWiden ? 50 : 0, canHeighten ? 50 : 0));
+    sheet.resize(10, 10);
+    EXPECT_EQ(sheet.size(), first);
+  }
+}
+
+TEST_F(SheetTest, TheSheetMayGoInACallback) {
+  QPointer<CThingSheet> sheet = new CThingSheet({.Name = "Thing"});
+  ShowActive(*sheet);
+  Edit(*sheet).OnEdit([&] { delete sheet; });
+  QTest::keyClick(&Edit(*sheet), Qt::Key_A);
+  EXPECT_FALSE(sheet);
+}

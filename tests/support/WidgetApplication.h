@@ -1,0 +1,28 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QTest>
+
+/// Windows need an application. Call it first in every test that makes one.
+inline void EnsureWidgetApplication() {
+  static int count = 1;
+  static char name[] = "tests";
+  static char* arguments[] = {name, nullptr};
+  if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
+  if (!QCoreApplication::instance()) new QApplication(count, arguments);  // lives as long as the process
+}
+
+/// Base of tests whose members are windows.
+class WidgetTest : public ::testing::Test {
+ protected:
+  WidgetTest() { EnsureWidgetApplication(); }
+};
+
+/// Shows a window and gives it the keyboard.
+inline void ShowActive(QWidget& window) {
+  window.show();
+  window.activateWindow();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+}
