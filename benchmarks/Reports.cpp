@@ -11,11 +11,14 @@
 static void PDFReport(benchmark::State& state) {
   EnsureGuiApplication();
   STestPlatform test;
+  test.platform.Printer.Properties.Modify().Set(VNB::PrinterProperties::BuildVolume::Width, 115.f);
+  test.platform.Printer.Properties.Modify().Set(VNB::PrinterProperties::BuildVolume::Depth, 90.f);
   for (size_t layer = 0; layer < 4; ++layer) {
     if (layer > 0) test.platform.AddLayer(layer);
     for (int i = 0; i < 100; ++i)
       test.AddModel(QString::number(10000 * (layer + 1) + i) + (i % 2 ? "L" : "R"), TestMeshes::MakeBall(4, 32),
-                    {6.f + 11 * (i % 10), 4.f + 7 * (i / 10), 4}, layer);
+                    {6.f + 11 * (i % 10), 6.f + 8.5f * (i / 10), 4}, layer)
+          .Preset = "Mold (clear)";
   }
   QTemporaryDir folder;
   const QString path = qEnvironmentVariable("VNB_REPORT_FILE", folder.filePath("report.pdf"));

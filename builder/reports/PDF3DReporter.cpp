@@ -52,7 +52,8 @@ QImage MakeBarcodeOrBlank(const QString& text) {
   blank.fill(Qt::white);
   if (text.isEmpty()) return blank;
   try {
-    return MakeBarcode(CPDF3DHelper::ToAscii(text));
+    const QImage barcode = MakeBarcode(CPDF3DHelper::ToAscii(text));
+    return barcode.copy(0, 0, barcode.width(), 1);  // all rows are equal, and the page stretches this one
   } catch (const CbException&) {
     return blank;
   }
@@ -176,7 +177,12 @@ void CPDF3DReporter::WritePicture(const CReport3DScene::SPicture& picture) {
 
   // Linked models are joined to the one among them with the smallest id on this layer.
   std::map<QUuid, CVector2> positions;
-  for (const auto& [id, position] : picture.models) positions[id] = toPage(position);
+  for (const auto& [id, position] : picture.models) {
+    // What stands beside the build area still has its number within the picture.
+    const CVector2 place = toPage(position);
+    positions[id] = {std::clamp(place.GetX(), c_picture.GetLeft() + 8, c_picture.GetRight() - 8),
+                     std::clamp(place.GetY(), c_picture.GetBottom() + 6, c_picture.GetTop() - 6)};
+  }
   for (const auto& [id, position] : positions) {
     const CModel* model = platform_.FindModel(id);
     Require(model, "a model that is not there");

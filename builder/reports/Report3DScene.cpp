@@ -66,6 +66,7 @@ bool CReport3DScene::BuildPictureContent(const CPlatform& platform, const CLayer
     object.GetCurrentMaterial().SetProperty(0, white);
     picture_.models.push_back({id, project(model->Transformation->GetTranslation())});
   }
-  std::ranges::stable_sort(picture_.models, {}, [](const auto& model) { return model.position.x(); });
+  std::ranges::stable_sort(picture_.models, {},
+                           [](const auto& model) { return std::pair(model.position.x(), model.position.y()); });
   return true;
 }

@@ -22,7 +22,7 @@ class CReport3DScene : public KvD3DScene {
       QUuid id;
       QPoint position;
     };
-    std::vector<SModel> models;  ///< from left to right
+    std::vector<SModel> models;  ///< from left to right, those above each other from the top
   };
 
   CReport3DScene();

@@ -68,7 +68,7 @@ TEST(PDFReport, HasPagesForEveryLayer) {
   STestPlatform test;
   test.platform.AddLayer(1);
   for (int i = 0; i < 40; ++i)  // ten rows of cards: the ninth is the last one on a first page
-    test.AddModel(QString::number(1000 + i) + "L", MakeCube(2), {5.f + 5 * (i % 10), 5.f + 5 * (i / 10), 2});
+    test.AddModel(QString::number(1000 + i) + "L", MakeCube(2), {5.f + 5 * (i % 10), 5.f + 5 * (i / 10), 2}).Preset = "Mold";
   QTemporaryDir folder;
   const QString path = folder.filePath("report.pdf");
 
