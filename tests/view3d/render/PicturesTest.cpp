@@ -9,6 +9,7 @@
 #include "view3d/objects/GradientObject.h"
 #include "view3d/objects/LightObject.h"
 #include "view3d/objects/SceneControlStatic.h"
+#include "view3d/render/RenderStates.h"
 
 using Geometry::CTriangulation;
 using Geometry::EPrimitiveType;
@@ -72,6 +73,15 @@ TEST(Pictures, TranslucentPlatesLieInTheirOrderFromBothSides) {
   EXPECT_PICTURE(scene.Draw(), "plates_red_in_front");
   scene.LookFrom({0, -2, 0});
   EXPECT_PICTURE(scene.Draw(), "plates_blue_in_front");
+}
+
+TEST(Pictures, ATranslucentWireFrameStandsAroundAModel) {
+  CTestScene scene;
+  scene.Add(Shape(EPrimitiveType::Sphere, {2, 2, 2}), KvColorRGBA::c_GOLD);
+  KvTriangulationObject& volume = scene.Add(Shape(EPrimitiveType::Cube, {3, 3, 3}), KvColorRGBA::c_BLACK, 0.3f);
+  volume.GetRenderStates().GetRasterizerState().SetFillMode(Graphics::EFillMode::Wireframe);
+  scene.LookFrom({1, 2, 1});
+  EXPECT_PICTURE(scene.Draw(), "wire_frame");
 }
 
 TEST(Pictures, PartsOutsideTheVolumeAreMarkedWhereverTheEyeIs) {
