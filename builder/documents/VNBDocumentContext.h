@@ -54,7 +54,7 @@ class CVNBDocumentContext {
   void SetPlatformUUID(const QUuid& platform) { platform_ = platform; }
 
   /// The id of the platform, which all its files have in their names. A job's id goes before a numbered one.
-  const QString& GetID() const;
+  const QString& GetID() const { return jobData_.ID; }
   void SetID(const QString& id) { jobData_.ID = id; }
   /// Takes the next number of the platform counter unless there is an id.
   void EnsureID();

@@ -1,0 +1,130 @@
+#include "builder/documents/ExportOptions.h"
+#include "builder/documents/ExportPlatformAction.h"
+#include "tests/builder/documents/DocumentsFixture.h"
+
+namespace {
+
+/// A platform "7" with a model that may be moved away once it is printed, and everything to be written.
+class Export : public CDocumentsFixture {
+ protected:
+  Export() {
+    const QString model = MakeModel("Models/1L.stl");
+    State().Modify([this](CVNBState& state) {
+      state.Preferences.MoveProcessedModelFiles = true;
+      state.Preferences.GeneratePlatformReportCSV = true;
+      state.Preferences.GeneratePlatformReportPDF = true;
+      state.Preferences.GetOrAddModelDirectory(Path("Models"), "{{id}}{{side}}", "<Default>");
+      state.Preferences.FindPrinter("P")->Properties.Modify().Set(VNB::PrinterProperties::Export::SplitComponents,
+                                                                  true);
+    });
+    document = Create("7");
+    AddModel(*document, model);
+    options = document->MakeExportOptions();
+  }
+
+  CVNBDocument* document;
+  std::unique_ptr<CExportOptions> options;
+};
+
+TEST_F(Export, WritesEverythingSavesAndCloses) {
+  options->CloseDocument = true;
+  EXPECT_TRUE(document->Export(*options));
+  EXPECT_EQ(List("Platforms"), "7/ 7.csv 7.pdf 7.stl 7SeparateComponent.stl");
+  EXPECT_EQ(List("Platforms/7"), "1L.stl");
+  EXPECT_EQ(List("Models"), "");
+  EXPECT_EQ(List("Documents"), "7.vnb");
+  EXPECT_TRUE(DocumentTemplate().GetOpenDocuments().empty());
+  EXPECT_TRUE(State()->Registry.LocalSettings->Get(VNB::LocalSettings::LastUsedValues::CloseDocumentAfterExport));
+  EXPECT_TRUE(user.texts.isEmpty()) << user.texts.join('|').toStdString();
+}
+
+TEST_F(Export, CanBeCancelledUntilThePrintFilesAreThere) {
+  EXPECT_TRUE(document->Export(*options));
+  const QStringList steps = user.steps.mid(user.steps.indexOf("Join models"));
+  MakeModel("Models/1L.stl");
+  QDir(Path("Platforms")).removeRecursively();
+
+  for (const QString& step : steps) {
+    if (step.startsWith("Move")) break;
+    user.cancelAt = step;
+    EXPECT_FALSE(document->Export(*options));
+    EXPECT_EQ(List("Platforms"), "") << step.toStdString();
+    EXPECT_EQ(List("Models"), "1L.stl");
+  }
+  user.cancelAt = "Move models";
+  EXPECT_TRUE(document->Export(*options));
+  EXPECT_EQ(List("Platforms"), "7/ 7.stl 7SeparateComponent.stl");
+  EXPECT_EQ(List("Models"), "");
+  EXPECT_TRUE(user.texts.isEmpty()) << user.texts.join('|').toStdString();
+}
+
+TEST_F(Export, FailureChangesNothing) {
+  EXPECT_TRUE(document->Export(*options));
+  const QByteArray before = Read(Path("Platforms/7.stl"));
+  AddModel(*document, MakeModel("Models/2R.stl"));
+  user.texts.clear();
+  // Nobody can write a file with such a name.
+  options->SeparateComponentPath = Path("Platforms/") + QString(300, 'x') + ".stl";
+  const SExportResult result =
+      State().Execute(CExportPlatformAction(document->GetContext().GetPlatformUUID(), *options));
+  EXPECT_FALSE(result.ok || result.hasPlatform || result.hasReportCSV);
+  EXPECT_EQ(user.texts.back(), "The platform could not be exported to:\n\n" + options->PlatformPath);
+  EXPECT_EQ(result.message, user.texts.back());
+  EXPECT_EQ(Read(Path("Platforms/7.stl")), before);
+  EXPECT_EQ(List("Models"), "2R.stl");
+  EXPECT_EQ(List("Platforms"), "7/ 7.csv 7.pdf 7.stl 7SeparateComponent.stl");
+}
+
+TEST_F(Export, RefusedPathsStopItBeforeItBegins) {
+  QDir().mkpath(Path("Platforms/7.stl"));  // a folder
+  MakeModel("Platforms/7.csv/x.stl");
+  const SExportResult result =
+      State().Execute(CExportPlatformAction(document->GetContext().GetPlatformUUID(), *options));
+  EXPECT_FALSE(result.ok);
+  EXPECT_EQ(result.message, "The platform could not be exported because write access was denied.");
+  EXPECT_EQ(user.texts.size(), 2);  // both are told
+  EXPECT_EQ(List("Platforms"), "7.csv/ 7.stl/");
+}
+
+TEST_F(Export, ReportsAlone) {
+  options->ExportPlatform = false;
+  options->SaveDocument = false;
+  EXPECT_TRUE(document->Export(*options));
+  EXPECT_EQ(List("Platforms"), "7.csv 7.pdf");
+  EXPECT_EQ(List("Models"), "1L.stl");
+}
+
+TEST_F(Export, ValidationsFollowTheOptions) {
+  MakeModel("old.stl");
+  const struct {
+    QString path;
+    CStateValidation::EStatus status;
+  } cases[] = {
+      {Path("new.stl"), CStateValidation::Valid},
+      {Path("new/folder/new.STL"), CStateValidation::Valid},
+      {Path("old.stl"), CStateValidation::Warning},
+      {"", CStateValidation::Error},
+      {"relative.stl", CStateValidation::Error},
+      {Path("new.csv"), CStateValidation::Error},
+      {Path("old.stl/new.stl"), CStateValidation::Error},
+      {options->SeparateComponentPath, CStateValidation::Error},  // two in one file
+  };
+  for (const auto& [path, status] : cases) {
+    options->PlatformPath = path;
+    options->GetHash();
+    const bool isShared = path == options->SeparateComponentPath;
+    const CStateValidation& validation =
+        isShared ? options->SeparateComponentPathValidation : options->PlatformPathValidation;
+    EXPECT_EQ(validation.Status, status) << path.toStdString() << ": " << validation.Message.toStdString();
+    EXPECT_EQ(options->IsValid(), status != CStateValidation::Error);
+  }
+  options->ExportPlatform = false;
+  options->GetHash();
+  EXPECT_TRUE(options->IsValid());
+  options->GenerateReportCSV = false;
+  options->GenerateReportPDF = false;
+  options->GetHash();
+  EXPECT_FALSE(options->IsValid());  // nothing to do
+}
+
+}  // namespace
