@@ -26,8 +26,8 @@ class BuildFactory : public CDocumentsFixture {
   }
 
   /// One that was written a while ago.
-  void AddWaitingModel(const QString& path, float width = 8) {
-    QFile file(MakeModel(path, width));
+  void AddWaitingModel(const QString& path, CbVector3f size = {8, 6, 4}) {
+    QFile file(MakeModel(path, size));
     file.open(QIODevice::ReadWrite);
     file.setFileTime(QDateTime::currentDateTime().addSecs(-60), QFileDevice::FileModificationTime);
   }
@@ -78,8 +78,8 @@ TEST_F(BuildFactory, FillsAPlatformWhileTheOperatorIsIdle) {
 }
 
 TEST_F(BuildFactory, GoesIdleWhenThePlatformIsFull) {
-  AddWaitingModel("Tagged/1L.stl", 60);
-  for (int i = 2; i < 12; ++i) AddWaitingModel(QString("Tagged/%1L.stl").arg(i), 60);
+  AddWaitingModel("Tagged/1L.stl", {28, 28, 10});
+  for (int i = 2; i < 12; ++i) AddWaitingModel(QString("Tagged/%1L.stl").arg(i), {28, 28, 10});
   State().Execute(CRunBuildTemplatesAction{{"T"}});
   Tick(3);
   const size_t count = GetModels().size();

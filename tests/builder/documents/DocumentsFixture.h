@@ -60,10 +60,10 @@ class CDocumentsFixture : public testing::Test {
   }
 
   /// A box as a model file in one of the folders.
-  QString MakeModel(const QString& path, float width = 8) const {
+  QString MakeModel(const QString& path, CbVector3f size = {8, 6, 4}) const {
     const QString file = Path(path);
     QDir().mkpath(QFileInfo(file).path());
-    SaveModelFileSTL(file, TestMeshes::MakeBox({0, 0, 0}, {width, 6, 4}));
+    SaveModelFileSTL(file, TestMeshes::MakeBox({0, 0, 0}, size));
     return file;
   }
   void AddModel(const CVNBDocument& document, const QString& path) const {
