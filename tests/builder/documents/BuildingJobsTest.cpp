@@ -1,0 +1,174 @@
+#include "builder/documents/BuildingJobs.h"
+
+#include <gtest/gtest.h>
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#include "builder/documents/ExportOptions.h"
+#include "builder/documents/VNBDocumentTemplate.h"
+#include "builder/framework/Operator.h"
+#include "builder/state/VNBStateManager.h"
+
+namespace {
+
+/// Collects what the operator is told.
+struct CListener : IOperator {
+  explicit CListener(QString& text) : told(text) {}
+  EAnswer Ask(EIcon, const QString&, const QString& text, const std::vector<EAnswer>& answers) override {
+    told += text;
+    return answers.back();
+  }
+  QString& told;
+};
+
+class BuildingJobs : public testing::Test {
+ protected:
+  BuildingJobs() {
+    SetOperator(std::make_unique<CListener>(told_));
+    State().Modify([](CVNBState& state) {
+      state.Preferences.GetOrAddPrinter("Printer").ID = "P";
+      state.Preferences.DefaultPrinter = "Printer";
+    });
+  }
+  ~BuildingJobs() override {
+    for (CVNBDocument* document : DocumentTemplate().GetOpenDocuments()) document->Close();
+    SetOperator(nullptr);
+  }
+
+  void SetDeleteAfterProcessing(bool deletes) {
+    namespace Keys = VNB::ERPLinkSettings::MessageHandling::IncomingMessages;
+    State().Modify(
+        [&](CVNBState& s) { s.Preferences.ERPLinkSettings.Modify().Set(Keys::DeleteAfterProcessing, deletes); });
+  }
+
+  /// A job whose answers come into the folder.
+  QByteArray MakeJob(const char* name, const QByteArray& content) const {
+    const QByteArray element = "message_" + QByteArray(name) + "_building>";
+    return "<" + element + content + "<response_channel><file>" + replies_.toUtf8() + "</file></response_channel></" +
+           element;
+  }
+  bool Receive(const char* version, const QByteArray& messages) {
+    return Receive("<erp_link version='" + QByteArray(version) + "'><messages>" + messages + "</messages></erp_link>");
+  }
+  bool Receive(const QByteArray& bytes) {
+    QFile file(path_);
+    EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size());
+    file.close();
+    told_.clear();
+    return ReceiveERPLinkMessages(State()->Preferences, path_);
+  }
+  /// What was answered since the last call.
+  QString TakeReplies() const {
+    QFile file(replies_);
+    const QString text = file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+    file.remove();
+    return text;
+  }
+
+  QTemporaryDir folder_;
+  QString path_ = folder_.filePath("job.xml"), replies_ = folder_.filePath("replies.xml"), told_;
+};
+
+TEST_F(BuildingJobs, AreAnsweredAsTheyGoOn) {
+  SetDeleteAfterProcessing(true);
+  const QByteArray job = MakeJob("start",
+                                 "<id>4711</id><printer><name>Printer</name></printer><material><name/><lot_number>L7"
+                                 "</lot_number></material><custom_data><order no=\"1\"/></custom_data>");
+  ASSERT_TRUE(Receive("6.0", job)) << told_.toStdString();
+  EXPECT_FALSE(QFile::exists(path_));
+  ASSERT_EQ(DocumentTemplate().GetOpenDocuments().size(), 1);
+  CVNBDocument& document = *DocumentTemplate().GetOpenDocuments()[0];
+  CVNBDocumentContext& context = document.GetContext();
+  const QString opened = TakeReplies();
+  EXPECT_TRUE(opened.contains("<id>4711</id>") && opened.contains("<code>opened</code>")) << opened.toStdString();
+  EXPECT_TRUE(opened.contains("<order no=\"1\" />") && opened.contains("v6.0/vnb_erp_link.xsd"));
+
+  ASSERT_TRUE(document.SaveAs(folder_.filePath("4711.vnb")));
+  const QString saved = TakeReplies();
+  EXPECT_TRUE(saved.contains("<code>saved</code>") && saved.contains("<file>" + folder_.filePath("4711.vnb")));
+
+  // Models come layer by layer; the temporary layer's are not printed.
+  State().Modify([&](CVNBState& state) {
+    CPlatform& platform = *state.FindPlatform(context.GetPlatformUUID());
+    platform.AddLayer(1);
+    const std::pair<const char*, int> models[] = {{"c", 1}, {"a", 0}, {"t", -1}};
+    for (const auto& [file, layer] : models) {
+      CModel& model = platform.AddModel(std::make_unique<CModel>());
+      model.FilePath = file;
+      if (layer >= 0) platform.MoveModelToLayer(model.UUID, platform.GetLayerUUID(layer));
+    }
+  });
+  CExportOptions options;
+  options.PlatformPath = "p.stl";
+  options.SeparateComponentPath = "s.stl";
+  options.ReportCSVPath = "r.csv";
+  options.GenerateReportPDF = true;
+  options.ReportPDFPath = "r.pdf";
+  EXPECT_TRUE(SendBuildingUpdated(context, options, ERPLink::EStatusCode::Finished));
+  const QString finished = TakeReplies().simplified().remove(' ');
+  EXPECT_TRUE(
+      finished.contains("<models><model><file>a</file></model><model><file>c</file></model></models>"
+                        "<platform><file>p.stl</file></platform><report_pdf><file>r.pdf</file></report_pdf>"))
+      << finished.toStdString();
+  EXPECT_TRUE(finished.contains("<lot_number>L7</lot_number>") && finished.contains("<name>Printer</name>"));
+
+  EXPECT_TRUE(SendBuildingFailed(context));
+  EXPECT_TRUE(TakeReplies().contains("<code>failed</code>"));
+  EXPECT_FALSE(SendBuildingUpdated(context, options, ERPLink::EStatusCode::Closed));
+  EXPECT_EQ(TakeReplies(), "");
+
+  // The ERP system asks again for an open document.
+  SetDeleteAfterProcessing(false);
+  EXPECT_TRUE(
+      Receive("5.3", MakeJob("resume", "<id>4711</id><file>" + folder_.filePath("4711.vnb").toUtf8() + "</file>")));
+  EXPECT_TRUE(QFile::exists(path_));
+  EXPECT_EQ(DocumentTemplate().GetOpenDocuments().size(), 1);
+  EXPECT_TRUE(TakeReplies().contains("<code>opened</code>"));
+  document.Close();
+  EXPECT_TRUE(TakeReplies().contains("<code>closed</code>"));
+  EXPECT_EQ(told_, "");
+}
+
+TEST_F(BuildingJobs, AreRefusedWithAReason) {
+  const QByteArray good = MakeJob("start", "<id>1</id>");
+  const struct {
+    const char* version;
+    QByteArray messages;
+    QString told;
+    QString answered;  // the reason that the ERP system gets
+  } c_cases[] = {
+      {"6.0", "", "Here are the warnings:\n- No messages received from the ERP-Link. [InvalidMessages]", ""},
+      {"6.0", good + good, "This version of ERP-Link does not support multiple messages.", ""},
+      {"6.0", "<message_start_viewing><id/></message_start_viewing>",
+       "Unknown message 'Start Viewing (CMessageStartViewing)' found.", ""},
+      {"1.0", good, "Obsolete ERP-Link protocol version '1.0' found.", ""},
+      {"6.0", "<message_start_printing/>", "The child node <message_start_printing> within node <messages> is unknown.",
+       ""},
+      {"6.0", MakeJob("start", "<id>1</id><printer><name>printer</name></printer>"),
+       "The printer 'printer' is unknown. [InvalidPrinter]\n- The message 'Start Building' could not be processed.",
+       "<error><![CDATA[The printer 'printer' is unknown. [InvalidPrinter]]]></error>"},
+      {"5.0", MakeJob("start", "<id> </id><file/><platform><file> </file></platform>"),
+       "- The id is not specified. [MissingValue]\n- The document file is not specified. [MissingValue]\n"
+       "- The platform file is not specified. [MissingValue]\n",
+       "The platform file is not specified. [MissingValue]"},
+      {"6.0", MakeJob("start", "<id>1</id><file>Q:\\jobs\\1.vnb</file>"), "The path 'Q:\\jobs\\1.vnb' is on 'Q:'",
+       "The path 'Q:\\jobs\\1.vnb' is on 'Q:'"},
+      {"6.0", MakeJob("start", "<id>1</id><material><name>Gold</name></material>"),
+       "Unknown material 'Gold'. [ExecutionFailed]", "Unknown material 'Gold'."},
+      {"6.0", MakeJob("resume", "<id>1</id><file>/none.vnb</file>"), "[ExecutionFailed]", "<error>"},
+  };
+  SetDeleteAfterProcessing(true);
+  for (const auto& [version, messages, told, answered] : c_cases) {
+    EXPECT_FALSE(Receive(version, messages)) << told.toStdString();
+    EXPECT_TRUE(told_.contains(told)) << told_.toStdString();
+    EXPECT_EQ(told_.count("An issue occured"), 1);
+    const QString replies = TakeReplies();
+    EXPECT_EQ(replies.count("<code>failed</code>"), answered.isEmpty() ? 0 : 1) << replies.toStdString();
+    EXPECT_TRUE(replies.contains(answered)) << replies.toStdString();
+    EXPECT_TRUE(QFile::exists(path_));
+  }
+  EXPECT_TRUE(DocumentTemplate().GetOpenDocuments().empty());
+}
+
+}  // namespace
