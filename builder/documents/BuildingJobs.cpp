@@ -125,7 +125,6 @@ bool ReadJob(const Message& message, CVNBDocumentContext& context) {
   context.GetMessageContext() = message.Context;
   context.GetMessageContext().ApplicationId = "vnb";
   context.GetResponseChannel() = message.ResponseChannel;
-  context.GetResponseChannel().Application = ExpandEnvironment(message.ResponseChannel.Application);
 
   SJobData& job = context.GetJobData();
   job.ID = message.ID;
@@ -172,7 +171,7 @@ CHandler MakeHandler(const CPreferences& preferences,
   };
 }
 
-bool HandleMessages(const CMessages& messages, const CPreferences& preferences, CIssueTracker& issues) {
+bool DispatchMessages(const CMessages& messages, const CPreferences& preferences, CIssueTracker& issues) {
   const std::map<std::string_view, CHandler> handlers{
       {"CMessageStartBuilding", MakeHandler<CMessageStartBuilding>(preferences, &CVNBDocumentTemplate::CreateDocument)},
       {"CMessageResumeBuilding",
@@ -203,7 +202,7 @@ bool ReceiveERPLinkMessages(const CPreferences& preferences, const QString& sour
   QString path;
   bool isProcessed = false;
   Operator().RunBusy(c_receiving, [&](CProgress&) { isProcessed = ReceiveMessages(source, path, messages, issues); });
-  isProcessed = isProcessed && HandleMessages(messages, preferences, issues);
+  isProcessed = isProcessed && DispatchMessages(messages, preferences, issues);
   if (!isProcessed) {
     ShowIssues(c_receiving, issues);
     return false;
