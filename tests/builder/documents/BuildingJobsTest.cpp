@@ -1,41 +1,12 @@
 #include "builder/documents/BuildingJobs.h"
 
-#include <gtest/gtest.h>
-
-#include <QFile>
-#include <QTemporaryDir>
-
 #include "builder/documents/ExportOptions.h"
-#include "builder/documents/VNBDocumentTemplate.h"
-#include "builder/framework/Operator.h"
-#include "builder/state/VNBStateManager.h"
+#include "tests/builder/documents/DocumentsFixture.h"
 
 namespace {
 
-/// Collects what the operator is told.
-struct CListener : IOperator {
-  explicit CListener(QString& text) : told(text) {}
-  EAnswer Ask(EIcon, const QString&, const QString& text, const std::vector<EAnswer>& answers) override {
-    told += text;
-    return answers.back();
-  }
-  QString& told;
-};
-
-class BuildingJobs : public testing::Test {
+class BuildingJobs : public CDocumentsFixture {
  protected:
-  BuildingJobs() {
-    SetOperator(std::make_unique<CListener>(told_));
-    State().Modify([](CVNBState& state) {
-      state.Preferences.GetOrAddPrinter("Printer").ID = "P";
-      state.Preferences.DefaultPrinter = "Printer";
-    });
-  }
-  ~BuildingJobs() override {
-    for (CVNBDocument* document : DocumentTemplate().GetOpenDocuments()) document->Close();
-    SetOperator(nullptr);
-  }
-
   void SetDeleteAfterProcessing(bool deletes) {
     namespace Keys = VNB::ERPLinkSettings::MessageHandling::IncomingMessages;
     State().Modify(
@@ -55,7 +26,7 @@ class BuildingJobs : public testing::Test {
     QFile file(path_);
     EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size());
     file.close();
-    told_.clear();
+    user.texts.clear();
     return ReceiveERPLinkMessages(State()->Preferences, path_);
   }
   /// What was answered since the last call.
@@ -66,16 +37,15 @@ class BuildingJobs : public testing::Test {
     return text;
   }
 
-  QTemporaryDir folder_;
-  QString path_ = folder_.filePath("job.xml"), replies_ = folder_.filePath("replies.xml"), told_;
+  QString path_ = Path("job.xml"), replies_ = Path("replies.xml");
 };
 
 TEST_F(BuildingJobs, AreAnsweredAsTheyGoOn) {
   SetDeleteAfterProcessing(true);
   const QByteArray job = MakeJob("start",
-                                 "<id>4711</id><printer><name>Printer</name></printer><material><name/><lot_number>L7"
+                                 "<id>4711</id><printer><name>P</name></printer><material><name/><lot_number>L7"
                                  "</lot_number></material><custom_data><order no=\"1\"/></custom_data>");
-  ASSERT_TRUE(Receive("6.0", job)) << told_.toStdString();
+  ASSERT_TRUE(Receive("6.0", job)) << user.texts.join('\n').toStdString();
   EXPECT_FALSE(QFile::exists(path_));
   ASSERT_EQ(DocumentTemplate().GetOpenDocuments().size(), 1);
   CVNBDocument& document = *DocumentTemplate().GetOpenDocuments()[0];
@@ -84,9 +54,9 @@ TEST_F(BuildingJobs, AreAnsweredAsTheyGoOn) {
   EXPECT_TRUE(opened.contains("<id>4711</id>") && opened.contains("<code>opened</code>")) << opened.toStdString();
   EXPECT_TRUE(opened.contains("<order no=\"1\" />") && opened.contains("v6.0/vnb_erp_link.xsd"));
 
-  ASSERT_TRUE(document.SaveAs(folder_.filePath("4711.vnb")));
+  ASSERT_TRUE(document.SaveAs(Path("4711.vnb")));
   const QString saved = TakeReplies();
-  EXPECT_TRUE(saved.contains("<code>saved</code>") && saved.contains("<file>" + folder_.filePath("4711.vnb")));
+  EXPECT_TRUE(saved.contains("<code>saved</code>") && saved.contains("<file>" + Path("4711.vnb")));
 
   // Models come layer by layer; the temporary layer's are not printed.
   State().Modify([&](CVNBState& state) {
@@ -111,7 +81,7 @@ TEST_F(BuildingJobs, AreAnsweredAsTheyGoOn) {
       finished.contains("<models><model><file>a</file></model><model><file>c</file></model></models>"
                         "<platform><file>p.stl</file></platform><report_pdf><file>r.pdf</file></report_pdf>"))
       << finished.toStdString();
-  EXPECT_TRUE(finished.contains("<lot_number>L7</lot_number>") && finished.contains("<name>Printer</name>"));
+  EXPECT_TRUE(finished.contains("<lot_number>L7</lot_number>") && finished.contains("<name>P</name>"));
 
   EXPECT_TRUE(SendBuildingFailed(context));
   EXPECT_TRUE(TakeReplies().contains("<code>failed</code>"));
@@ -120,14 +90,13 @@ TEST_F(BuildingJobs, AreAnsweredAsTheyGoOn) {
 
   // The ERP system asks again for an open document.
   SetDeleteAfterProcessing(false);
-  EXPECT_TRUE(
-      Receive("5.3", MakeJob("resume", "<id>4711</id><file>" + folder_.filePath("4711.vnb").toUtf8() + "</file>")));
+  EXPECT_TRUE(Receive("5.3", MakeJob("resume", "<id>4711</id><file>" + Path("4711.vnb").toUtf8() + "</file>")));
   EXPECT_TRUE(QFile::exists(path_));
   EXPECT_EQ(DocumentTemplate().GetOpenDocuments().size(), 1);
   EXPECT_TRUE(TakeReplies().contains("<code>opened</code>"));
   document.Close();
   EXPECT_TRUE(TakeReplies().contains("<code>closed</code>"));
-  EXPECT_EQ(told_, "");
+  EXPECT_TRUE(user.texts.empty());
 }
 
 TEST_F(BuildingJobs, AreRefusedWithAReason) {
@@ -145,9 +114,9 @@ TEST_F(BuildingJobs, AreRefusedWithAReason) {
       {"1.0", good, "Obsolete ERP-Link protocol version '1.0' found.", ""},
       {"6.0", "<message_start_printing/>", "The child node <message_start_printing> within node <messages> is unknown.",
        ""},
-      {"6.0", MakeJob("start", "<id>1</id><printer><name>printer</name></printer>"),
-       "The printer 'printer' is unknown. [InvalidPrinter]\n- The message 'Start Building' could not be processed.",
-       "<error><![CDATA[The printer 'printer' is unknown. [InvalidPrinter]]]></error>"},
+      {"6.0", MakeJob("start", "<id>1</id><printer><name>p</name></printer>"),
+       "The printer 'p' is unknown. [InvalidPrinter]\n- The message 'Start Building' could not be processed.",
+       "<error><![CDATA[The printer 'p' is unknown. [InvalidPrinter]]]></error>"},
       {"5.0", MakeJob("start", "<id> </id><file/><platform><file> </file></platform>"),
        "- The id is not specified. [MissingValue]\n- The document file is not specified. [MissingValue]\n"
        "- The platform file is not specified. [MissingValue]\n",
@@ -161,14 +130,27 @@ TEST_F(BuildingJobs, AreRefusedWithAReason) {
   SetDeleteAfterProcessing(true);
   for (const auto& [version, messages, told, answered] : c_cases) {
     EXPECT_FALSE(Receive(version, messages)) << told.toStdString();
-    EXPECT_TRUE(told_.contains(told)) << told_.toStdString();
-    EXPECT_EQ(told_.count("An issue occured"), 1);
+    ASSERT_EQ(user.texts.size(), 1);
+    EXPECT_TRUE(user.texts[0].contains(told)) << user.texts[0].toStdString();
     const QString replies = TakeReplies();
     EXPECT_EQ(replies.count("<code>failed</code>"), answered.isEmpty() ? 0 : 1) << replies.toStdString();
     EXPECT_TRUE(replies.contains(answered)) << replies.toStdString();
     EXPECT_TRUE(QFile::exists(path_));
   }
   EXPECT_TRUE(DocumentTemplate().GetOpenDocuments().empty());
+}
+
+TEST_F(BuildingJobs, AskOnceForAStrangersProgram) {
+  CVNBDocumentContext context = MakeContext("4711");
+  context.GetMessageContext() = {"vnb", "6.0", {}, "erp.lab"};
+  context.GetResponseChannel().Application = "/bin/true";
+  user.answer = EAnswer::No;
+  EXPECT_FALSE(SendBuildingFailed(context));
+  ASSERT_EQ(user.texts.size(), 2);  // the question, then what comes of the answer
+  EXPECT_TRUE(user.texts[0].contains("'erp.lab'") && user.texts[0].contains("/bin/true"));
+  user.answer = EAnswer::Yes;
+  for (int i = 0; i < 3; ++i) EXPECT_TRUE(SendBuildingFailed(context));
+  EXPECT_EQ(user.texts.size(), 3);
 }
 
 }  // namespace
