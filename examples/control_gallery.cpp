@@ -146,7 +146,6 @@ class CPreferencesSheet : public CPropertySheet {
  public:
   CPreferencesSheet()
       : CPropertySheet({.Name = "Preferences", .Look = Icons, .Size = {480, 300}, .RememberPage = true}) {
-    UpdateWhileActive(resins_);
     const std::pair<const char*, const char*> pages[] = {{"Local", "Local"},
                                                          {"System", "System"},
                                                          {"Workflow", "Workflow"},
@@ -160,10 +159,9 @@ class CPreferencesSheet : public CPropertySheet {
           caption, 0, [this] { return new CResinsPage(resins_); }, icon);
     }
   }
-  ~CPreferencesSheet() override { DeletePages(); }
 
  private:
-  CStateManager<CResins> resins_{"Gallery.Preferences", MakeResins()};
+  CStateManager<CResins>& resins_ = EditCopy("Gallery.Preferences", *MakeResins());
 };
 
 /// Every control as it looks when all is well, with a warning, with an error, and disabled.
@@ -225,12 +223,10 @@ class CGalleryWindow : public CPropertySheet {
  public:
   explicit CGalleryWindow(int page)
       : CPropertySheet({.Name = "Controls", .ShowCancel = false, .ShowHelp = false, .Size = {480, 260}}) {
-    UpdateWhileActive(resin_);
     AddPage("Texts", 0, [this] { return MakeTexts(); });
     AddPage<CGalleryPage>("Controls", 0, resin_);  // shows errors, and cannot be left therefore
     SetActivePage(page);
   }
-  ~CGalleryWindow() override { DeletePages(); }
 
  private:
   CPropertyPage* MakeTexts() {
@@ -256,7 +252,7 @@ class CGalleryWindow : public CPropertySheet {
     return page;
   }
 
-  CStateManager<CResin> resin_{"Gallery.Resin"};
+  CStateManager<CResin>& resin_ = EditCopy("Gallery.Resin", CResin());
 };
 
 /// Panes around an empty middle, as in the main window.

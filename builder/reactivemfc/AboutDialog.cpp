@@ -18,9 +18,6 @@ CAboutDialog::CAboutDialog(const Settings& settings) : CDialog(settings.Dialog) 
   text->AppendText("Version ").AppendText(settings.Version, CRichStaticCtrl::Bold).AppendLineBreak().AppendLineBreak();
   text->AppendText(settings.Notice);
 
-  auto* const ok = new CButtonCtrl("OK", [this] { accept(); });
-  ok->setDefault(true);
-
   CLayouter& layout = *new CLayouter(this);
   layout.BeginHorizontal();
   layout.BeginVertical().SetFixedWidth(180).SetGroupWindow(panel);
@@ -32,7 +29,7 @@ CAboutDialog::CAboutDialog(const Settings& settings) : CDialog(settings.Dialog) 
   layout.Add(new CBitmapCtrl(settings.SidePicture, {64, 64}));
   layout.Add(text).SetMargins({0, 16, 0, 0});
   layout.AddSpacer();
-  layout.Add(ok).SetMargins({0, 8, 0, 0});
+  layout.Add(MakeButtons("OK", {}).front()).SetMargins({0, 8, 0, 0});
 }
 
 }  // namespace ReactiveMFC

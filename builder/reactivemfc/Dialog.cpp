@@ -4,10 +4,10 @@
 #include <QKeyEvent>
 #include <QToolTip>
 
+#include "builder/reactivemfc/Controls.h"
 #include "builder/reactivemfc/Icons.h"
 #include "builder/reactivemfc/IdleLoop.h"
 #include "builder/reactivemfc/Layouter.h"
-#include "builder/reactivemfc/StateControl.h"
 #include "foundation/base/Help.h"
 
 namespace ReactiveMFC {
@@ -41,13 +41,32 @@ CDialog::CDialog(const Settings& settings) : settings_(settings) {
   setSizeGripEnabled(settings.ResizeMode != EResize::None);
 }
 
+CDialog::~CDialog() {
+  // Controls that hand over their last edit now still find their states.
+  for (QObject* const child : QObjectList(children())) {
+    if (child->isWidgetType()) delete child;
+  }
+}
+
 bool CDialog::DoModal(QWidget* parent) {
   EnsureIdleLoop();
   if (!parent) parent = QApplication::activeWindow();
   if (parent) setParent(parent->window(), windowFlags());  // stands above it
+  const QPointer<CDialog> self(this);
   const bool isConfirmed = exec() == Accepted;
-  setParent(nullptr, windowFlags());  // it belongs to the caller
+  if (self) setParent(nullptr, windowFlags());  // it belongs to the caller
   return isConfirmed;
+}
+
+std::vector<QWidget*> CDialog::MakeButtons(const QString& okText, const QString& cancelText) {
+  std::vector<QWidget*> buttons;
+  if (!okText.isEmpty()) {
+    auto* const ok = new CButtonCtrl(okText, [this] { accept(); });
+    ok->setDefault(true);
+    ok_ = buttons.emplace_back(ok);
+  }
+  if (!cancelText.isEmpty()) buttons.push_back(new CButtonCtrl(cancelText, [this] { reject(); }));
+  return buttons;
 }
 
 bool CDialog::IsValid() const { return FindInvalidControl(*this) == nullptr; }
@@ -60,7 +79,7 @@ bool CDialog::UpdateNow() {
 }
 
 void CDialog::UpdateControls() {
-  if (confirmingButton_) confirmingButton_->setEnabled(IsValid());
+  if (ok_) ok_->setEnabled(IsValid());
 }
 
 bool CDialog::CanConfirm() {

@@ -13,6 +13,14 @@ enum class EResize { None, Width, Height, Both };
 
 /// A modal window that edits one or more states of its own. Sheets with pages are `CPropertySheet`.
 ///
+///     COpenJobDialog::COpenJobDialog() : CDialog({.Caption = "Open Job", .Size = {240, 0}, .ResizeMode =
+///     EResize::Width}) {
+///       CForm form(this, job_);  // CStateManager<CJob>& job_ = EditCopy("VNBuilder.OpenJob", CJob());
+///       form.Add("Select a modeling job to open:", new CBrowseCtrl({}), &CJob::Reference, &CJob::SetReference,
+///                &CJob::ReferenceValidation);
+///       form.AddButtons(MakeButtons("Open"));
+///     }
+///
 /// It cannot be confirmed while an enabled control shows an error. Confirming first takes in what has just been typed,
 /// so nothing is lost when Enter follows at once.
 class CDialog : public QDialog {
@@ -27,17 +35,28 @@ class CDialog : public QDialog {
     bool IsAppWindow = false;
   };
   explicit CDialog(const Settings& settings);
+  ~CDialog() override;
 
   /// Returns whether it was confirmed. Without a parent it opens above the active window.
   bool DoModal(QWidget* parent = nullptr);
 
-  /// The dialog runs the update cycles of this manager while it is the active one.
+  /// A copy of the state for the controls of this dialog, which runs its update cycles. It lives longer than they do.
+  template <class TState>
+  CStateManager<TState>& EditCopy(const QString& managerName, const TState& state) {
+    auto manager = std::make_unique<CStateManager<TState>>(managerName, Clone(state));
+    CStateManager<TState>& edited = *manager;
+    ownManagers_.push_back(std::move(manager));
+    UpdateWhileActive(edited);
+    return edited;
+  }
+  /// For states that others own.
   void UpdateWhileActive(CStateManagerCore& manager) { managers_.push_back(&manager); }
 
   /// Whether it may be confirmed. By default: no enabled control shows an error.
   virtual bool IsValid() const;
-  /// Enabled while the dialog is valid; confirms it.
-  void SetConfirmingButton(QWidget* button) { confirmingButton_ = button; }
+  /// The buttons that confirm the dialog, enabled while it is valid, and cancel it; an empty text leaves one out. For
+  /// `CFormLayout::AddButtons`.
+  std::vector<QWidget*> MakeButtons(const QString& okText = "OK", const QString& cancelText = "Cancel");
 
   /// Takes in what has just been typed and brings everything up to date. The idle loop does it all the time. True: some
   /// actions still wait.
@@ -60,8 +79,9 @@ class CDialog : public QDialog {
   void FitSize();
 
   const Settings settings_;
+  std::vector<std::unique_ptr<CStateManagerCore>> ownManagers_;
   std::vector<CStateManagerCore*> managers_;
-  QWidget* confirmingButton_ = nullptr;
+  QWidget* ok_ = nullptr;
   bool isPlaced_ = false;
 };
 

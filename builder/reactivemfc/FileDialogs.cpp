@@ -93,12 +93,7 @@ bool ShowStringDialog(QWidget* parent, const QString& title, QString& text, bool
     line->setAccessibleName(title);
     form.Add(line);
   }
-  auto* const ok = new CButtonCtrl("&OK", [&] { dialog.accept(); });
-  ok->setDefault(true);
-  dialog.SetConfirmingButton(ok);
-  std::vector<QWidget*> buttons = {ok};
-  if (hasCancel) buttons.push_back(new CButtonCtrl("&Cancel", [&] { dialog.reject(); }));
-  form.AddButtons(buttons);
+  form.AddButtons(dialog.MakeButtons("&OK", hasCancel ? "&Cancel" : QString()));
 
   if (!dialog.DoModal(parent)) return false;
   return line ? line->GetValue(text) : lines->GetValue(text);

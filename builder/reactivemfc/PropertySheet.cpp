@@ -5,9 +5,8 @@
 #include <QStackedWidget>
 #include <QTabBar>
 
-#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/Form.h"
 #include "builder/reactivemfc/Icons.h"
-#include "builder/reactivemfc/Layouter.h"
 #include "builder/reactivemfc/VisualManager.h"
 
 namespace ReactiveMFC {
@@ -56,36 +55,16 @@ CPropertySheet::CPropertySheet(const Settings& settings)
     layout.BeginHorizontal().Add(icons_);
     layout.Add(stack_).SetMargins(LayoutHorizontalGap).End();
   }
-  AddButtons(layout);
-}
 
-void CPropertySheet::AddButtons(CLayouter& layout) {
-  layout.BeginHorizontal().SetMargins(LayoutVerticalGap).SetAlignment(5);
-  const auto add = [&](bool isShown, const QString& text, std::function<void()> onClick) -> CButtonCtrl* {
-    if (!isShown) return nullptr;
-    auto* const button = new CButtonCtrl(text, std::move(onClick));
-    layout.Add(button);
-    if (layout.count() > 3) layout.SetMargins(LayoutHorizontalGap);  // behind the bar, the pages and the first button
-    return button;
-  };
-  if (CButtonCtrl* const ok = add(settings_.ShowOk, settings_.OkText, [this] { accept(); })) {
-    ok->setDefault(true);
-    SetConfirmingButton(ok);
+  std::vector<QWidget*> buttons =
+      MakeButtons(settings.ShowOk ? settings.OkText : QString(), settings.ShowCancel ? "Cancel" : QString());
+  if (settings.ShowApply) {
+    buttons.push_back(new CButtonCtrl("Apply", [this] {
+      if (CanConfirm()) Apply();
+    }));
   }
-  add(settings_.ShowCancel, "Cancel", [this] { reject(); });
-  add(settings_.ShowApply, "Apply", [this] {
-    if (CanConfirm()) Apply();
-  });
-  add(settings_.ShowHelp, "Help", [this] { ShowHelp(); });
-  layout.End();
-}
-
-CPropertySheet::~CPropertySheet() { DeletePages(); }
-
-void CPropertySheet::DeletePages() {
-  active_ = -1;
-  for (SPage& page : pages_) delete std::exchange(page.window, nullptr);
-  pages_.clear();
+  if (settings.ShowHelp) buttons.push_back(new CButtonCtrl("Help", [this] { ShowHelp(); }));
+  CFormLayout(this).AddButtons(buttons);
 }
 
 void CPropertySheet::AddPage(const QString& caption, int helpId, PageFactory create, const QString& icon) {

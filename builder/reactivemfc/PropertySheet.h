@@ -10,8 +10,6 @@ class QTabBar;
 
 namespace ReactiveMFC {
 
-class CLayouter;
-
 /// A page of a sheet. Its constructor fills it; see `CForm`.
 class CPropertyPage : public QWidget {
  public:
@@ -35,7 +33,6 @@ class CPropertySheet : public CDialog {
     bool RememberPage = false;  // opens on the page that was last active, in this run of the program
   };
   explicit CPropertySheet(const Settings& settings);
-  ~CPropertySheet() override;
 
   using PageFactory = std::function<CPropertyPage*()>;
   void AddPage(const QString& caption, int helpId, PageFactory create, const QString& icon = {});
@@ -55,9 +52,6 @@ class CPropertySheet : public CDialog {
   virtual void Apply() {}
 
  protected:
-  /// For derived sheets whose pages use members of theirs.
-  void DeletePages();
-
   bool CanConfirm() override;
   int GetHelpId() const override;
   void showEvent(QShowEvent*) override;
@@ -68,7 +62,6 @@ class CPropertySheet : public CDialog {
     int helpId;
     CPropertyPage* window = nullptr;
   };
-  void AddButtons(CLayouter& layout);
   CPropertyPage* GetPage() const;
   void ShowPage(int index);
   void ShowActive();
@@ -90,16 +83,13 @@ template <class TState>
 class CStateSheet : public CPropertySheet {
  public:
   CStateSheet(const QString& managerName, const TState& state, const Settings& settings)
-      : CPropertySheet(settings), manager_(managerName, Clone(state)) {
-    UpdateWhileActive(manager_);
-  }
-  ~CStateSheet() override { DeletePages(); }
+      : CPropertySheet(settings), manager_(EditCopy(managerName, state)) {}
 
   const TState& GetEditedState() const { return manager_.GetRootState(); }
   CStateManager<TState>& Manager() { return manager_; }
 
  private:
-  CStateManager<TState> manager_;
+  CStateManager<TState>& manager_;
 };
 
 }  // namespace ReactiveMFC
