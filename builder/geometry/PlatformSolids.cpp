@@ -134,6 +134,7 @@ CTriangulation MakeLabel(const QString& text, float fontSize, const SBuildVolume
   const CbVector3f margin{c_LabelMargin, c_LabelMargin, 0}, min = box.GetMin() + shift - margin,
                                                             max = box.GetMax() + shift + margin;
   CTriangulation label = MakeBox({min.x, min.y, 0}, {max.x, max.y, baseplateThickness});
+  std::ranges::fill(label.GetOrCreate(Attributes::TriangleType), c_PlateOfLabel);
   Append(label, letters.mesh);
   return label;
 }

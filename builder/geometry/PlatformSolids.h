@@ -22,6 +22,8 @@ CTriangulation CropBaseplate(const CTriangulation& baseplate, const KvBoundingBo
 
 constexpr float c_LabelHeight = 0.8f;  // of the letters above the baseplate
 
+constexpr int32_t c_PlateOfLabel = 1;  // triangle type: shown like the baseplate, so that the letters stand out
+
 /// Letters above the baseplate, to be read by the operator in front of the printer, on a plate of their own that also
 /// holds them where the baseplate has openings or is missing.
 CTriangulation MakeLabel(const QString& text, float fontSize, const SBuildVolume&, float baseplateThickness);

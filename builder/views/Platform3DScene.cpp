@@ -246,8 +246,8 @@ KvGroupObject& CPlatform3DScene::GetGroup(EObjectKind kind) const {
   return static_cast<KvGroupObject&>(*objects_->GetObject(static_cast<uint32_t>(kind)));
 }
 
-std::map<QUuid, KvTriangulationObject*> CPlatform3DScene::GetModelObjects() const {
-  std::map<QUuid, KvTriangulationObject*> objects;
+std::map<QUuid, KvSceneObject*> CPlatform3DScene::GetModelObjects() const {
+  std::map<QUuid, KvSceneObject*> objects;
   for (const QUuid& id : shownModels_) objects[id] = FindObject(id, Model);
   return objects;
 }
@@ -256,6 +256,6 @@ QUuid CPlatform3DScene::GetSelectedModelId() const {
   return selectedModels_.size() == 1 ? *selectedModels_.begin() : QUuid();
 }
 
-KvTriangulationObject* CPlatform3DScene::GetSelectedModelObject() const {
+KvSceneObject* CPlatform3DScene::GetSelectedModelObject() const {
   return selectedModels_.size() == 1 ? FindObject(*selectedModels_.begin(), Model) : nullptr;
 }

@@ -23,7 +23,6 @@ class KvPropertyPhong;
 class KvSceneControlGroup;
 class KvSceneControlStatic;
 class KvTransformation;
-class KvTriangulationObject;
 
 namespace Geometry {
 class CTriangulation;
@@ -72,10 +71,10 @@ class CPlatform3DScene : public KvD3DSceneInteractive {
   // For the view modes
 
   const QUuid& GetPlatformId() const { return query_.platform; }
-  std::map<QUuid, KvTriangulationObject*> GetModelObjects() const;
-  QUuid GetSelectedModelId() const;                       ///< the invalid id unless exactly one model is selected
-  KvTriangulationObject* GetSelectedModelObject() const;  ///< null in the same way
-  KvTriangulationObject* FindObject(const QUuid& id, EObjectKind kind) const;
+  std::map<QUuid, KvSceneObject*> GetModelObjects() const;
+  QUuid GetSelectedModelId() const;               ///< the invalid id unless exactly one model is selected
+  KvSceneObject* GetSelectedModelObject() const;  ///< null in the same way
+  KvSceneObject* FindObject(const QUuid& id, EObjectKind kind) const;
   KvGroupObject& GetGroup(EObjectKind kind) const;  ///< CbException when the scene does not exist
 
  protected:
@@ -101,12 +100,14 @@ class CPlatform3DScene : public KvD3DSceneInteractive {
   /// Shows a copy of the mesh. An object that shows this very mesh already is left alone.
   void SetTriangulationObject(const QUuid& id, EObjectKind, const Geometry::CTriangulation&);
   void RemoveObject(const QUuid& id, EObjectKind);
+  void BindMaterials(KvSceneObject&, EObjectKind);
   static KvSceneObject::EObjectState GetObjectState(EModelHighlight);
   void SetObjectPlacement(const QUuid& id, EObjectKind, const KvTransformation&, EModelHighlight, bool visible);
   void BuildLayerObjects(const CPlatform&, const CLayer&);
   void RemoveLayerObjects(const QUuid& layer);
   void ApplyLayerVisibility(const QUuid& layer);
   void BuildLayerVolume(const CPlatform&, const QUuid& layer);
+  void SetBoxEdges(const QUuid& id, EObjectKind, const KvBoundingBox3D&);
   void BuildBuildVolume(const CPlatform&);
   void PlaceBuildVolume(const CPlatform&);
   void BuildModelObjects(const CModel&);

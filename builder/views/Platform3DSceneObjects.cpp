@@ -9,9 +9,9 @@
 #include "view3d/effects/EffectPhongPenetration.h"
 #include "view3d/effects/Material.h"
 #include "view3d/effects/ShaderProperty.h"
+#include "view3d/objects/PolylineObject.h"
 #include "view3d/objects/StandardScene.h"
 #include "view3d/objects/TriangulationObject.h"
-#include "view3d/render/RenderStates.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
 using Geometry::CTriangulation;
@@ -58,18 +58,18 @@ void Shrink(CTriangulation& mesh) {
 
 // Single objects
 
-KvTriangulationObject* CPlatform3DScene::FindObject(const QUuid& id, EObjectKind kind) const {
+KvSceneObject* CPlatform3DScene::FindObject(const QUuid& id, EObjectKind kind) const {
   if (!objects_) return nullptr;
   const QString name = MakeName(id, kind);
   for (KvSceneObject* object : GetGroup(kind).GetObjectList()) {
-    if (object->GetName() == name) return static_cast<KvTriangulationObject*>(object);
+    if (object->GetName() == name) return object;
   }
   return nullptr;
 }
 
 void CPlatform3DScene::SetTriangulationObject(const QUuid& id, EObjectKind kind, const CTriangulation& mesh) {
   if (mesh.IsEmpty()) return RemoveObject(id, kind);
-  KvTriangulationObject* object = FindObject(id, kind);
+  auto* object = dynamic_cast<KvTriangulationObject*>(FindObject(id, kind));
   uint64_t& shownRevision = shownRevisions_[{kind, id}];
   if (object && shownRevision == mesh.GetRevision()) return;
   shownRevision = mesh.GetRevision();
@@ -83,18 +83,22 @@ void CPlatform3DScene::SetTriangulationObject(const QUuid& id, EObjectKind kind,
   }
   object = &GetGroup(kind).AppendItem(std::make_unique<KvTriangulationObject>(copy));
   object->SetName(MakeName(id, kind));
-  object->SetPickable(kind == Model);
+  BindMaterials(*object, kind);
+}
+
+void CPlatform3DScene::BindMaterials(KvSceneObject& object, EObjectKind kind) {
+  object.SetPickable(kind == Model);
   for (const auto& [key, property] : materials_) {
-    if (key.first == kind) object->GetMaterial(GetObjectState(key.second)).SetProperty(0, property);
+    if (key.first == kind) object.GetMaterial(GetObjectState(key.second)).SetProperty(0, property);
   }
-  KvMaterial& material = object->GetMaterial(KvSceneObject::eOS_Normal);
+  KvMaterial& material = object.GetMaterial(KvSceneObject::eOS_Normal);
   if (kind == Label) material.SetProperty(1, materials_.at({Baseplate, Normal}));
   if (kind == Model) material.SetShader(0, penetrationEffect_.Get());
 }
 
 void CPlatform3DScene::RemoveObject(const QUuid& id, EObjectKind kind) {
   shownRevisions_.erase({kind, id});
-  if (KvTriangulationObject* object = FindObject(id, kind)) GetGroup(kind).RemoveItem(*object);
+  if (KvSceneObject* object = FindObject(id, kind)) GetGroup(kind).RemoveItem(*object);
 }
 
 KvSceneObject::EObjectState CPlatform3DScene::GetObjectState(EModelHighlight highlight) {
@@ -105,7 +109,7 @@ KvSceneObject::EObjectState CPlatform3DScene::GetObjectState(EModelHighlight hig
 
 void CPlatform3DScene::SetObjectPlacement(const QUuid& id, EObjectKind kind, const KvTransformation& transformation,
                                           EModelHighlight highlight, bool visible) {
-  KvTriangulationObject* object = FindObject(id, kind);
+  KvSceneObject* object = FindObject(id, kind);
   if (!object) return;
   object->SetTransformation(transformation);
   object->SetCurrentState(GetObjectState(highlight));
@@ -151,11 +155,28 @@ void CPlatform3DScene::ApplyLayerVisibility(const QUuid& layer) {
 void CPlatform3DScene::BuildLayerVolume(const CPlatform& platform, const QUuid& layer) {
   CTriangulation volume;
   CPlatformTriangulator(platform).TriangulateLayerVolume(layer, volume);
-  SetTriangulationObject(layer, LayerVolume, volume);
-  if (KvTriangulationObject* object = FindObject(layer, LayerVolume)) {
-    object->GetRenderStates().GetRasterizerState().SetFillMode(isBuildVolumeElliptic_ ? Graphics::EFillMode::Solid
-                                                                                      : Graphics::EFillMode::Wireframe);
+  RemoveObject(layer, LayerVolume);  // it may have another contour now
+  if (isBuildVolumeElliptic_) {
+    SetTriangulationObject(layer, LayerVolume, volume);
+  } else {
+    SetBoxEdges(layer, LayerVolume, ComputeBoundingBox(volume));
   }
+}
+
+/// Only the edges: a wire frame would show the diagonals of the faces, too.
+void CPlatform3DScene::SetBoxEdges(const QUuid& id, EObjectKind kind, const KvBoundingBox3D& box) {
+  if (!box.IsValid()) return;
+  static constexpr int c_edges[12][2] = {{0, 1}, {1, 2}, {2, 3}, {3, 0}, {4, 5}, {5, 6},
+                                         {6, 7}, {7, 4}, {0, 4}, {1, 5}, {2, 6}, {3, 7}};
+  auto edges = std::make_shared<KvPolyline3D>();
+  for (const auto& edge : c_edges) {
+    for (const int corner : edge) edges->AppendVertexTail(box.GetCorner(corner));
+  }
+  auto& object = GetGroup(kind).AppendItem(std::make_unique<KvPolylineObject>(std::move(edges)));
+  object.SetName(MakeName(id, kind));
+  object.SetStyle(KvLineObject::eS_Dashed);  // leaves out the ways from edge to edge
+  object.SetLineWidth(0.6f);
+  BindMaterials(object, kind);
 }
 
 // The printer's build volume
@@ -167,7 +188,7 @@ void CPlatform3DScene::BuildBuildVolume(const CPlatform& platform) {
   PlaceBuildVolume(platform);
 
   // Without a volume nothing can lie outside of it.
-  KvTriangulationObject* object = FindObject(platform.UUID, BuildVolume);
+  auto* object = static_cast<KvTriangulationObject*>(FindObject(platform.UUID, BuildVolume));
   if (!object && penetrationEffect_) GetSceneGraph().RemoveItem(*penetrationEffect_);
   if (!object || penetrationEffect_) return;
   penetrationEffect_ = &GetSceneGraph().AppendViewItem(std::make_unique<KvEffectPhongPenetration>());
@@ -269,7 +290,8 @@ void CPlatform3DScene::ApplyMaterials() {
   }
   for (const EObjectKind kind : {AuxiliaryPlatform, AuxiliaryLayerLabel, AuxiliaryLayerReferenceBlock,
                                  AuxiliaryLayerColumnShafts, AuxiliaryModel}) {
-    SetMaterialColor(kind, Normal, c_auxiliary);
+    // The walls around the platform would hide everything.
+    SetMaterialColor(kind, Normal, c_auxiliary, kind == AuxiliaryPlatform ? 0.1f : 1);
   }
   SetMaterialColor(Model, Selected, c_selected);
   SetMaterialColor(Model, SameExternalId, c_sameExternalId);

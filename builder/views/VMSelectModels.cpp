@@ -102,8 +102,8 @@ void CVMSelectModels::selectInside() {
   CPlatform3DScene* scene = getPlatformScene();
   if (!scene) return;
   const KvCamera& camera = scene->GetSceneGraph().GetActiveCameraObject()->GetCamera();
-  const auto [left, right] = std::minmax(start_.x(), end_.x());
-  const auto [top, bottom] = std::minmax(start_.y(), end_.y());
+  const auto [left, right] = std::minmax({start_.x(), end_.x()});
+  const auto [top, bottom] = std::minmax({start_.y(), end_.y()});
   const KvRect area{left, right, top, bottom};
   const auto isInside = [&](const CbVector3f& corner) {
     CbVector3f device;

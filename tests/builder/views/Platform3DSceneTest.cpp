@@ -1,0 +1,252 @@
+#include "builder/views/Platform3DScene.h"
+
+#include <gtest/gtest.h>
+
+#include "builder/actions/LayerActions.h"
+#include "builder/actions/ModelActions.h"
+#include "builder/actions/PlatformActions.h"
+#include "builder/state/VNBStateManager.h"
+#include "builder/views/AvailableModelsPreview3DScene.h"
+#include "tests/support/GuiApplication.h"
+#include "tests/support/Meshes.h"
+#include "tests/support/Picture.h"
+#include "view3d/cameras/CameraObject.h"
+#include "view3d/effects/Material.h"
+#include "view3d/objects/SceneControlStatic.h"
+#include "view3d/objects/TriangulationObject.h"
+#include "view3d/scenegraph/SceneGraph.h"
+
+using namespace EventManager;
+using Scene = CPlatform3DScene;
+
+namespace {
+
+/// A platform of 100 x 50 mm with three balls in a row on it and one beside it, in the program's own state.
+class Platform3DScene : public ::testing::Test {
+ protected:
+  void SetUp() override {
+    EnsureGuiApplication();
+    State().Modify([this](CVNBState& state) {
+      CPlatform& platform = state.Platforms.Append();
+      id = platform.UUID;
+      state.AuxiliaryData.PlatformData.Set(id, std::make_unique<CAuxiliaryPlatformData>());
+      base = platform.AddLayer(0).UUID;
+      platform.SetWorkingLayer(base);
+      for (const float x : {20.0f, 50.0f, 80.0f, 120.0f}) {
+        auto model = std::make_unique<CModel>();
+        model->Triangulation = TestMeshes::MakeBall(8, 8);
+        KvTransformation place;
+        place.SetTranslation({x, 25, 10});
+        model->Transformation = place;
+        models.push_back(model->UUID);
+        platform.MoveModelToLayer(platform.AddModel(std::move(model)).UUID,
+                                  x < 100 ? base : platform.TemporaryLayer.UUID.Get());
+      }
+      platform.SelectAllModels(false);
+    });
+    scene.SetWindowVisibilityIgnored(true);
+    ASSERT_TRUE(scene.Create(240, 150));
+    scene.AttachPlatform(id);
+    State().Update();
+  }
+  void TearDown() override {
+    State().Execute(CClosePlatformAction{id});
+    State().Update();
+  }
+
+  const CPlatform& Platform() { return *State()->FindPlatform(id); }
+  template <class Action>
+  void Execute(const Action& action) {
+    State().Execute(action);
+    State().Update();
+  }
+  template <class F>
+  void Modify(F change) {
+    State().Modify([&](CVNBState& state) { change(*state.FindPlatform(id)); });
+    State().Update();
+  }
+  KvSceneObject::EObjectState GetState(int model) {
+    return scene.FindObject(models[model], Scene::Model)->GetCurrentState();
+  }
+  QPoint GetPixel(int model) {
+    QPoint pixel;
+    scene.GetSceneGraph().GetActiveCameraObject()->GetCamera().GetDeviceCoordinates(
+        Platform().FindModel(models[model])->Transformation->GetTranslation(), pixel);
+    return pixel;
+  }
+  std::set<int> GetSelection() {
+    std::set<int> selection;
+    for (int i = 0; i < 4; ++i) {
+      if (Platform().SelectedModelUUIDs->contains(models[i])) selection.insert(i);
+    }
+    return selection;
+  }
+
+  QUuid id, base;
+  std::vector<QUuid> models;
+  CPlatform3DScene scene;
+};
+
+}  // namespace
+
+TEST_F(Platform3DScene, ShowsModelsByWhatTheyAre) {
+  Modify([&](CPlatform& platform) {
+    for (const int i : {0, 1}) platform.FindModel(models[i])->ExternalID = "4711";
+    platform.SelectedModelUUIDs = std::set{models[0]};
+    platform.Simulation.CollisionInformation = std::set{models[0], models[1], models[2]};
+  });
+  EXPECT_EQ(GetState(0), KvSceneObject::eOS_Selected);
+  EXPECT_EQ(GetState(1), KvSceneObject::eOS_MarkedSelected);  // the selected piece's id
+  EXPECT_EQ(GetState(2), KvSceneObject::eOS_Marked);          // colliding
+  EXPECT_EQ(GetState(3), KvSceneObject::eOS_Normal);
+  EXPECT_EQ(scene.GetSelectedModelId(), models[0]);
+  scene.GetSceneGraph().GetSceneControlObjects().SetVisible(false);
+  scene.Render();
+  EXPECT_PICTURE(scene.GetPicture(), "highlights", .differing = 0.02);
+}
+
+TEST_F(Platform3DScene, TouchesOnlyWhatChanged) {
+  scene.Render();
+  std::vector<std::shared_ptr<Geometry::CTriangulation>> shown;
+  const auto getMesh = [&](int i) {
+    return static_cast<KvTriangulationObject*>(scene.FindObject(models[i], Scene::Model))->GetData();
+  };
+  for (int i = 0; i < 4; ++i) shown.push_back(getMesh(i));
+
+  State().Update();
+  EXPECT_FALSE(scene.IsRenderingInitiated());  // at rest
+
+  Modify([&](CPlatform& platform) {
+    platform.FindModel(models[0])->Triangulation = TestMeshes::MakeBall(5, 8);
+    KvTransformation moved;
+    moved.SetTranslation({50, 30, 10});
+    platform.FindModel(models[1])->Transformation = moved;
+  });
+  EXPECT_TRUE(scene.IsRenderingInitiated());
+  EXPECT_NE(getMesh(0), shown[0]);
+  for (const int i : {1, 2, 3}) EXPECT_EQ(getMesh(i), shown[i]);
+  EXPECT_EQ(scene.FindObject(models[1], Scene::Model)->GetTranslation().y, 30);
+}
+
+TEST_F(Platform3DScene, ShowsTheWorkingLayerWithTheColumnsOfTheNextOne) {
+  Execute(CAddLayerAction{id, 1});
+  const QUuid upper = Platform().GetLayerUUID(1);
+  Execute(CSelectLayerAction{id, 0});
+  EXPECT_TRUE(scene.FindObject(base, Scene::ColumnShafts));
+
+  Execute(CSelectLayerAction{id, 1});
+  EXPECT_FALSE(scene.FindObject(base, Scene::LayerVolume));
+  EXPECT_TRUE(scene.FindObject(upper, Scene::LayerVolume));
+  EXPECT_FALSE(scene.FindObject(models[0], Scene::Model));
+  EXPECT_TRUE(scene.FindObject(models[3], Scene::Model));  // beside the platform
+  EXPECT_LT(scene.FindObject(id, Scene::BuildVolume)->GetTranslation().z, 0);
+
+  Execute(CSelectLayerAction{id, 0});
+  Execute(CRemoveLayerAction{id, upper});
+  EXPECT_FALSE(scene.FindObject(base, Scene::ColumnShafts));
+}
+
+TEST_F(Platform3DScene, MarksModelsOutsideTheBuildVolumeWhateverItBecomes) {
+  namespace Keys = VNB::PrinterProperties::BuildVolume;
+  const auto getShader = [&] {
+    return scene.FindObject(models[0], Scene::Model)->GetMaterial(KvSceneObject::eOS_Normal).GetShader(0);
+  };
+  EXPECT_TRUE(getShader());
+  Modify([](CPlatform& platform) {
+    platform.Printer.Properties.Modify().Set(Keys::Contour, QString(Keys::ContourOptions::Ellipse));
+  });
+  EXPECT_TRUE(getShader());
+  State().Modify([&](CVNBState& state) { state.FindAuxiliaryPlatformData(id)->EnableCollisionInformation = true; });
+  State().Update();
+  EXPECT_TRUE(getShader());
+}
+
+TEST_F(Platform3DScene, TextsFollowAllLayersAndModels) {
+  const auto getText = [&](const char* name) {
+    for (KvSceneControl* root : scene.GetSceneGraph().GetSceneControlObjects().GetChildList())
+      for (KvSceneControl* group : static_cast<KvSceneControlGroup*>(root)->GetChildList())
+        for (KvSceneControl* text : static_cast<KvSceneControlGroup*>(group)->GetChildList())
+          if (text->GetName() == name) return static_cast<KvSceneControlStatic*>(text)->GetText();
+    return QString();
+  };
+  EXPECT_EQ(getText("text_dimension"), "Dimension: 100.0 x 50.0 x 100.0 mm");
+  const QString models = getText("text_models"), height = getText("text_height");
+  EXPECT_TRUE(models.endsWith("of 4"));
+  Execute(CAddLayerAction{id, 1});
+  EXPECT_NE(getText("text_height"), height);
+  Execute(CRemoveModelsAction{id, {this->models[3]}});
+  EXPECT_TRUE(getText("text_models").endsWith("of 3"));
+}
+
+TEST_F(Platform3DScene, CtrlAndClickTogglesModels) {
+  scene.ApplyCameraPreset("top");
+  const auto click = [&](QPoint point) {
+    scene.OnMousePress(ClickLeft + Ctrl, point);
+    scene.OnMouseRelease(Qt::LeftButton, point);
+    State().Update();
+    return GetSelection();
+  };
+  EXPECT_EQ(click(GetPixel(0)), (std::set{0}));
+  EXPECT_EQ(click(GetPixel(1)), (std::set{0, 1}));
+  EXPECT_EQ(click(GetPixel(0)), (std::set{1}));
+  EXPECT_EQ(click({2, 148}), (std::set<int>{}));
+}
+
+TEST_F(Platform3DScene, ShiftAndDragSelectsWhatLiesInARectangle) {
+  scene.ApplyCameraPreset("top");
+  const auto drag = [&](QPoint from, QPoint to) {
+    scene.OnMousePress(ClickLeft + Shift, from);
+    scene.OnMouseMove(to, Qt::LeftButton);
+    scene.OnMouseRelease(Qt::LeftButton, to);
+    State().Update();
+    return GetSelection();
+  };
+  const QPoint corner = GetPixel(0) - QPoint(20, 20), opposite = GetPixel(1) + QPoint(20, 20);
+  EXPECT_EQ(drag(corner, opposite), (std::set{0, 1}));
+  EXPECT_EQ(drag(opposite, corner), (std::set{0, 1}));
+  EXPECT_EQ(drag(corner, {corner.x(), opposite.y()}), (std::set<int>{}));
+
+  // From between the models: the one behind the camera would fall into the window, upside down.
+  KvCamera& camera = scene.GetSceneGraph().GetActiveCameraObject()->GetCamera();
+  camera.SetViewParams({35, 25, 10}, {36, 25, 10}, {0, 0, 1});
+  EXPECT_EQ(drag({0, 0}, {240, 150}), (std::set{2, 3}));  // the nearest one reaches beyond all edges
+}
+
+TEST_F(Platform3DScene, OnlyKnownToolsChangeTheModes) {
+  const auto canSelect = [&](const char* tool) {
+    vns::KvPropletData settings;
+    settings.Set(VNB::GUISettings::Tools::Mode, tool);
+    Modify([&](CPlatform& platform) { platform.GUI.Settings.Modify().Set(VNB::GUISettings::Tools::Mode, tool); });
+    return scene.GetSceneGraph().GetObject("vm_select_models") != nullptr;
+  };
+  EXPECT_TRUE(canSelect("Drag"));
+  EXPECT_FALSE(canSelect("Rotate"));
+  EXPECT_TRUE(canSelect("Simulate"));
+}
+
+TEST_F(Platform3DScene, IsEmptyOnceThePlatformIsClosed) {
+  scene.Render();
+  Execute(CClosePlatformAction{id});
+  EXPECT_TRUE(scene.GetModelObjects().empty());
+  EXPECT_FALSE(scene.FindObject(base, Scene::Baseplate));
+  EXPECT_TRUE(scene.Render());
+  scene.Destroy();
+  EXPECT_TRUE(scene.Create(100, 100));
+}
+
+TEST(AvailableModelsPreview3DScene, ShowsOneFileAtATime) {
+  EnsureGuiApplication();
+  CAvailableModelsPreview3DScene scene;
+  scene.SetWindowVisibilityIgnored(true);
+  ASSERT_TRUE(scene.Create(100, 80));
+  const QString path = VNB_SOURCE_DIR "/data/Examples/Modeling Output/Example_MoldL.stl";
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_TRUE(scene.ShowModel(path));
+    EXPECT_EQ(scene.GetSceneGraph().GetSceneObjects().GetObjectCount(), 1);
+  }
+  EXPECT_PICTURE(scene.GetPicture(), "preview", .differing = 0.02);
+  for (const char* nothing : {"", "/missing.stl"}) {
+    EXPECT_FALSE(scene.ShowModel(nothing));
+    EXPECT_EQ(scene.GetSceneGraph().GetSceneObjects().GetObjectCount(), 0);
+  }
+}
