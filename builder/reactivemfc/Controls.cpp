@@ -149,6 +149,36 @@ void CStaticCtrl::paintEvent(QPaintEvent*) {
                         QPalette::WindowText);
 }
 
+// CValidationCtrl
+
+CValidationCtrl::CValidationCtrl() {
+  setTextFormat(Qt::PlainText);
+  setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+}
+
+void CValidationCtrl::SetValue(const CStateValidation& value) {
+  icon_ = value.Status == CStateValidation::Error ? "Error" : "Warning";
+  setText(value.Message);
+  setToolTip(value.Message);
+}
+
+QSize CValidationCtrl::sizeHint() const {
+  const int height = fontMetrics().height() + 2 * c_padding;
+  return {height + fontMetrics().horizontalAdvance(text()) + c_padding + 1, height};
+}
+
+QSize CValidationCtrl::minimumSizeHint() const { return {sizeHint().height(), sizeHint().height()}; }
+
+void CValidationCtrl::paintEvent(QPaintEvent*) {
+  if (text().isEmpty()) return;
+  QPainter painter(this);
+  const int size = fontMetrics().height();
+  GetIcon(icon_).paint(&painter, QRect(0, (height() - size) / 2, size, size));
+  const QRect inside = rect().adjusted(size + c_padding, 0, 0, 0);
+  style()->drawItemText(&painter, inside, Qt::AlignLeft | Qt::AlignVCenter, palette(), isEnabled(),
+                        fontMetrics().elidedText(text(), Qt::ElideRight, inside.width()), QPalette::WindowText);
+}
+
 // CComboBoxCtrl
 
 CComboBoxCtrl::CComboBoxCtrl(const Settings& settings) : isSorted_(settings.Sorted) {

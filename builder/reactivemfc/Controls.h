@@ -97,6 +97,23 @@ class CStaticCtrl : public TStateControl<QLabel> {
   const Settings settings_;
 };
 
+/// Says in words what is the matter with a value, for windows where the tool tip of its field would come too late:
+///
+///     form.Add(new CValidationCtrl, &CExportOptions::PlatformPathValidation, nullptr);
+class CValidationCtrl : public TStateControl<QLabel> {
+ public:
+  CValidationCtrl();
+  void SetValue(const CStateValidation& value);
+  QSize minimumSizeHint() const override;
+  QSize sizeHint() const override;
+
+ protected:
+  void paintEvent(QPaintEvent*) override;
+
+ private:
+  QString icon_;
+};
+
 /// Chooses one of several texts. A value that is not among them is shown greyed and keeps standing there when the texts
 /// are replaced.
 class CComboBoxCtrl : public TStateControl<QComboBox> {

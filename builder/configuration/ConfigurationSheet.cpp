@@ -1,0 +1,62 @@
+#include "builder/configuration/ConfigurationSheet.h"
+
+#include "builder/reactivemfc/Form.h"
+#include "builder/reactivemfc/RichStaticCtrl.h"
+#include "foundation/base/FileSystem.h"
+
+using EOption = CConfigurationOptions::EOption;
+
+namespace {
+
+class CConfigurationPage : public CPropertyPage {
+ public:
+  explicit CConfigurationPage(CStateManager<CConfigurationOptions>& options) : form_(this, options) {
+    auto* const introduction = new CRichStaticCtrl;
+    introduction->SetParagraphAlignment(CRichStaticCtrl::Centered)
+        .SetTextSize(CRichStaticCtrl::Colored16)
+        .AppendText("Vantrel Builder is not yet configured...")
+        .AppendLineBreak()
+        .SetTextSize(CRichStaticCtrl::Plain)
+        .AppendLineBreak()
+        .AppendText("You can create a new configuration -or- use an existing configuration.");
+    form_.Section();
+    form_.Add(introduction);
+    form_.Section();
+    form_.Add(new CStaticCtrl("Select an option:"));
+    AddOption(EOption::CreateNew, "Create a new configuration",
+              "Choose the location where a new Vantrel System directory will be created:",
+              &CConfigurationOptions::GetCreateDataPath, &CConfigurationOptions::SetCreateDataPath,
+              &CConfigurationOptions::CreateDataPathValidation);
+    form_.Add(new CSeparatorCtrl({.Thickness = 1}));
+    AddOption(EOption::UseExisting, "Use an existing configuration",
+              "Enter the location of an existing Vantrel System directory:", &CConfigurationOptions::GetUseDataPath,
+              &CConfigurationOptions::SetUseDataPath, &CConfigurationOptions::UseDataPathValidation);
+  }
+
+ private:
+  /// The location of the option that is not selected is empty and disabled, and nothing is said about it.
+  void AddOption(EOption option, const QString& text, const QString& caption,
+                 QString (CConfigurationOptions::*get)() const, bool (CConfigurationOptions::*set)(const QString&),
+                 CStateAtom<CStateValidation> CConfigurationOptions::*validation) {
+    const auto isSelected = [option](const CConfigurationOptions& o) { return o.SelectedOption == option; };
+    form_.Add(new CRadioButtonCtrl(text, option == EOption::CreateNew), isSelected,
+              [option](CConfigurationOptions& o, bool) { o.SelectOption(option); });
+    form_.BeginIndent();
+    form_.Add(
+        caption,
+        new CBrowseCtrl({.BrowseKind = CBrowseCtrl::Folder,
+                         .BaseFolder = KvFileSystem::GetSpecialFolder(KvFileSystem::ESpecialFolder::Documents)}),
+        [=](const CConfigurationOptions& o) { return isSelected(o) ? std::optional((o.*get)()) : std::nullopt; }, set,
+        [=](const CConfigurationOptions& o) { return isSelected(o) ? (o.*validation).Get() : CStateValidation(); });
+    form_.EndIndent();
+  }
+
+  CForm<CConfigurationOptions> form_;
+};
+
+}  // namespace
+
+CConfigurationSheet::CConfigurationSheet(const CConfigurationOptions& options)
+    : CStateSheet("VNBuilder.Configuration", options, {.Name = "Welcome to Vantrel Builder!", .Size = {360, 250}}) {
+  AddPage<CConfigurationPage>("Configuration", 1058, Manager());
+}

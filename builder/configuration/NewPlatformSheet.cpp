@@ -1,0 +1,80 @@
+#include "builder/configuration/NewPlatformSheet.h"
+
+#include "builder/actions/Describe.h"
+#include "builder/documents/VNBDocumentContext.h"
+#include "builder/reactivemfc/Form.h"
+#include "builder/state/Preferences.h"
+
+namespace {
+
+template <class T>
+QStringList ListNames(const CStateArray<T>& elements) {
+  QStringList names;
+  for (const T& element : elements) names << element.Name;
+  return names;
+}
+
+class CNewPlatformPage : public CPropertyPage {
+ public:
+  CNewPlatformPage(CStateManager<CPlatform>& platform, const CVNBDocumentContext& context) : context_(context) {
+    const CPreferences& preferences = context.GetRootState();
+    QString id;
+    if (!context.GetPlaceholderText(CVNBDocumentContext::EPlaceholder::ID, id)) id = "<none>";
+
+    CForm form(this, platform);
+    form.Section("General");
+    form.Add("The unique ID of the platform:", new CStaticCtrl(id));
+    form.Add("Choose a name for the platform:", new CEditCtrl, &CPlatform::Name, &CPlatform::SetName,
+             &CPlatform::NameValidation);
+    form.Section("Printer");
+    form.Add(
+        "Select the printer to use:", new CComboBoxCtrl({.Items = ListNames(preferences.Printers), .Sorted = false}),
+        [](const CPlatform& p) { return p.Printer.Name.Get(); },
+        [this](CPlatform& p, const QString& name) { UsePrinter(p, name); });
+    form.Section("Material");
+    form.Add(
+        "Select the material to use:", new CComboBoxCtrl({.Items = ListNames(preferences.Materials), .Sorted = false}),
+        [](const CPlatform& p) { return p.Material.Name.Get(); },
+        [this](CPlatform& p, const QString& name) { UseMaterial(p, name); });
+    form.Add(
+        "Specify the lot number:", new CEditCtrl, [](const CPlatform& p) { return p.Material.LotNumber.Get(); },
+        [](CPlatform& p, const QString& lotNumber) { p.Material.LotNumber = lotNumber; });
+    platform.DispatchFunction([this](CPlatform& p) { RenewName(p); });
+  }
+
+ private:
+  void UsePrinter(CPlatform& platform, const QString& name) {
+    const CPrinter* const printer = context_.GetRootState().FindPrinter(name);
+    if (!printer) return;
+    if (!context_.GetRootState().FindMaterial(printer->DefaultMaterial)) {
+      ShowError(Text("The printer '%s' cannot be used: its default material '%s' does not exist.", name,
+                     printer->DefaultMaterial));
+      return;
+    }
+    platform.SetPrinter(*printer);
+    UseMaterial(platform, printer->DefaultMaterial);
+  }
+
+  void UseMaterial(CPlatform& platform, const QString& name) {
+    const CMaterial* const material = context_.GetRootState().FindMaterial(name);
+    if (!material) return;
+    platform.Material = *material;
+    RenewName(platform);
+  }
+
+  /// The name may tell the printer and the material.
+  void RenewName(CPlatform& platform) {
+    QString name;
+    if (context_.MakePlatformName(platform.Printer, platform.Material, name)) platform.SetName(name);
+  }
+
+  const CVNBDocumentContext& context_;
+};
+
+}  // namespace
+
+CNewPlatformSheet::CNewPlatformSheet(const CVNBDocumentContext& context, const CPlatform& platform)
+    : CStateSheet("VNBuilder.NewPlatform", platform,
+                  {.Name = "New platform", .OkText = "Create", .Size = {280, 280}, .ResizeMode = EResize::Width}) {
+  AddPage<CNewPlatformPage>("Properties", 1043, Manager(), context);
+}

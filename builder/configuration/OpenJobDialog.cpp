@@ -1,0 +1,13 @@
+#include "builder/configuration/OpenJobDialog.h"
+
+#include "builder/reactivemfc/Form.h"
+
+COpenJobDialog::COpenJobDialog()
+    : CDialog({.Caption = "Open Job", .HelpId = 1066, .Size = {240, 0}, .ResizeMode = EResize::Width}),
+      job_(EditCopy("VNBuilder.OpenJob", CJob())) {
+  CForm form(this, job_);
+  form.Add("Select a modeling job to open:",
+           new CBrowseCtrl({.Filters = {{"ERP-Link Files", "*.xml"}, {"All Files", "*.*"}}}), &CJob::Reference,
+           &CJob::SetReference, &CJob::ReferenceValidation);
+  form.AddButtons(MakeButtons("Open"));
+}
