@@ -6,6 +6,7 @@
 function(vnb_library name)
   cmake_parse_arguments(arg "SHARED" "" "LINKS;PRIVATE_LINKS" ${ARGN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
+  list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")  # belongs to a program
   if(NOT sources)  # not yet begun
     add_library(vnb_${name} INTERFACE)
     add_library(vnb::${name} ALIAS vnb_${name})

@@ -12,6 +12,10 @@ CAddModelsAction::SModel CAddModelsAction::SModel::From(const CAvailableModels::
   return {item.ID, item.Name, item.FilePath, item.Side, item.Preset};
 }
 
+CAddModelsAction::EPlacement CAddModelsAction::GetPlacement(const CPreferences& preferences) {
+  return preferences.PlaceModelsOntoPlatform ? EPlacement::OntoOrNextToPlatform : EPlacement::NextToPlatform;
+}
+
 QString CAddModelsAction::Describe() const {
   static constexpr const char* c_placements[] = {", next to platform", ", onto or next to platform",
                                                  ", onto or remove from platform"};

@@ -5,6 +5,7 @@
 
 #include "builder/state/AvailableModels.h"
 
+class CPreferences;
 class CVNBState;
 
 /// Brings model files onto a platform: loads, links, orients, supports and places them. A model that fails is reported
@@ -26,6 +27,8 @@ struct CAddModelsAction {
     OntoOrNextToPlatform,      ///< what does not fit comes beside the platform
     OntoOrRemoveFromPlatform,  ///< what does not fit is removed again; nobody is there to be asked or told
   };
+  /// As the operator prefers it.
+  static EPlacement GetPlacement(const CPreferences&);
 
   QUuid platform;
   std::vector<SGroup> groups;

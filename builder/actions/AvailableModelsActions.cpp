@@ -24,11 +24,8 @@ void CConfirmFilterOfAvailableModelsAction::Execute(CVNBState& state) const {
     if (isWanted && !item.IsMoreMarker) group.models.push_back(CAddModelsAction::SModel::From(item));
   }
   if (group.models.empty()) return;
-  using EPlacement = CAddModelsAction::EPlacement;
-  State().Dispatch(CAddModelsAction{
-      state.ActivePlatformUUID,
-      {group},
-      state.Preferences.PlaceModelsOntoPlatform ? EPlacement::OntoOrNextToPlatform : EPlacement::NextToPlatform});
+  State().Dispatch(
+      CAddModelsAction{state.ActivePlatformUUID, {group}, CAddModelsAction::GetPlacement(state.Preferences)});
 }
 
 void CRefreshAvailableModelsAction::Execute(CVNBState& state) const { state.RefreshAvailableModels(false); }

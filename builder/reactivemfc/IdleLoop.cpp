@@ -80,5 +80,6 @@ void RunIdleWork() { RunWork(); }
 
 CIdlePause::CIdlePause() { ++Loop().pauses; }
 CIdlePause::~CIdlePause() { --Loop().pauses; }
+bool IsIdlePaused() { return Loop().pauses > 0; }
 
 }  // namespace ReactiveMFC

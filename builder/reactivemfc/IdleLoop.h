@@ -28,6 +28,9 @@ class CIdlePause {
   CIdlePause(const CIdlePause&) = delete;
 };
 
+/// Whoever answers to something else than input, to timers or to the window manager, asks before touching the state.
+bool IsIdlePaused();
+
 /// Dialogs call it, so that they live without the program's idle work too.
 void EnsureIdleLoop();
 

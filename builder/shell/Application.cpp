@@ -1,0 +1,67 @@
+#include "builder/shell/Application.h"
+
+#include <QApplication>
+#include <clocale>
+
+#include "builder/documents/BuildingJobs.h"
+#include "builder/documents/VNBDocumentTemplate.h"
+#include "builder/reactivemfc/ProgressDialog.h"
+#include "builder/reactivemfc/VisualManager.h"
+#include "builder/shell/CommandLineArguments.h"
+#include "builder/shell/DocumentCommands.h"
+#include "builder/shell/InitializeApplicationAction.h"
+#include "builder/shell/MainFrame.h"
+#include "builder/state/ApplicationSettings.h"
+#include "builder/state/VNBStateManager.h"
+#include "foundation/base/Help.h"
+#include "foundation/base/OptionStore.h"
+
+namespace {
+
+constexpr int c_CANCELLED = -1, c_FAILED = 1;
+
+void ShowHelpTopic(unsigned topic) {
+  ShowHelp(OptionStore::GetInstalledDataFolder(), CApplicationSettings().GetHelpLanguage(), topic);
+}
+
+}  // namespace
+
+CVNBApplication::CVNBApplication() {
+  std::setlocale(LC_NUMERIC, "C");  // the application object has set that of the user
+  const auto settings = std::make_shared<CApplicationSettings>();
+  Settings::SetApplicationSettings(settings);
+  QApplication::setApplicationName(settings->GetProductInformation().name);
+  QApplication::setApplicationVersion(c_PRODUCT_VERSION);
+  QApplication::setStyle(new CVisualManager);
+  SetOperator(std::make_unique<CWindowOperator>());
+  SetHelp(&ShowHelpTopic);
+}
+
+CVNBApplication::~CVNBApplication() {
+  SetIdleWork({});
+  mainFrame_.reset();
+  SetOperator(nullptr);
+}
+
+std::optional<int> CVNBApplication::Start(const QStringList& arguments) {
+  try {
+    const CCommandLineArguments commandLine(arguments);
+    if (!State().Execute(CInitializeApplicationAction())) return c_CANCELLED;
+    mainFrame_ = std::make_unique<CMainFrame>();
+    if (!commandLine.FileName.isEmpty() && !OpenDocumentFile(commandLine.FileName)) return c_FAILED;
+    if (!commandLine.MessageSource.isEmpty() &&
+        !ReceiveERPLinkMessages(State()->Preferences, commandLine.MessageSource)) {
+      return c_FAILED;
+    }
+  } catch (const std::exception& failure) {
+    Operator().Ask(EIcon::Error, "Critical error", QString::fromUtf8(failure.what()));
+    return c_FAILED;
+  }
+  SetIdleWork([this] { return OnIdle(); });
+  mainFrame_->SaveWorkspace("Default");
+  mainFrame_->LoadWorkspace("Current");
+  mainFrame_->showMaximized();
+  return {};
+}
+
+EIdle CVNBApplication::OnIdle() { return State().Update() ? EIdle::AtOnce : mainFrame_->OnIdle(); }

@@ -1,0 +1,211 @@
+#include "builder/shell/AvailableModelsPane.h"
+
+#include <QKeyEvent>
+#include <QMenu>
+#include <QVBoxLayout>
+#include <algorithm>
+
+#include "builder/actions/AddModelsAction.h"
+#include "builder/actions/AvailableModelsActions.h"
+#include "builder/reactivemfc/Layouter.h"
+#include "builder/reactivemfc/LocaleManager.h"
+#include "builder/shell/Commands.h"
+#include "builder/shell/PaneQueries.h"
+#include "builder/state/VNBStateManager.h"
+#include "builder/views/AvailableModelsPreview3DScene.h"
+#include "interaction/SceneWidget.h"
+
+namespace Keys = VNB::MainGUISettings::AvailableModels;
+using SItem = CAvailableModels::SItem;
+
+namespace {
+
+/// The item alone, or with all that are linked with it.
+std::vector<SItem> GetItems(const QString& path) {
+  const CAvailableModels& available = State()->AvailableModels;
+  if (State()->MainGUI.Settings->Get(Keys::LinkModels)) return available.GetLinkedItems(path);
+  const auto item = std::ranges::find(available.Items.Get(), path, &SItem::FilePath);
+  return item == available.Items->end() ? std::vector<SItem>() : std::vector<SItem>{*item};
+}
+
+void SelectItem(const QString& path, bool select) {
+  QStringList paths;
+  for (const SItem& item : GetItems(path)) paths << item.FilePath;
+  State().Dispatch(CSelectAvailableModelsAction{paths, select});
+}
+
+void AddItem(const QString& path) {
+  if (!State()->GetActivePlatform()) return;
+  CAddModelsAction::SGroup group{{}, State()->MainGUI.Settings->Get(Keys::LinkModels)};
+  for (const SItem& item : GetItems(path)) group.models.push_back(CAddModelsAction::SModel::From(item));
+  State().Dispatch(
+      CAddModelsAction{State()->ActivePlatformUUID, {group}, CAddModelsAction::GetPlacement(State()->Preferences)});
+}
+
+// The list
+
+const char* GetEmptyText(const CVNBState& state) {
+  const CAvailableModels& available = state.AvailableModels;
+  if (state.Preferences.EnableBarcodeMode) {
+    return available.ConfirmedFilter->isEmpty() ? "BARCODE MODE\n\n( Please scan the barcode of an available model )"
+                                                : "No available model found with this barcode.";
+  }
+  return available.Filter->isEmpty() ? "No available models found.\n( Please check your configuration )"
+                                     : "No available model matches this filter.";
+}
+
+QStringList GetGroupNames(const CPreferences& preferences) {
+  QStringList names;
+  for (const CModelDirectory& directory : preferences.ModelDirectories) names << directory.ModelPreset;
+  names.removeDuplicates();
+  names.sort(Qt::CaseInsensitive);
+  return names;
+}
+
+SListRow MakeRow(const SItem& item, bool isInvalid, size_t useCount) {
+  constexpr const char* c_EARS[] = {"Ear", "EarLeft", "EarRight"};
+  SListRow row{.Key = item.FilePath, .Cells = {item.Name}, .IsGrey = useCount > 0, .IsLast = item.IsMoreMarker};
+  if (item.IsMoreMarker) return row;
+  const auto side = static_cast<size_t>(item.Side);
+  const int uses = static_cast<int>(std::min<size_t>(useCount, 10));
+  row.Cells = {{item.Name, isInvalid ? "EarInvalid" : c_EARS[side]},
+               {GetModelSideText(item.Side), {}, static_cast<int>(side)},
+               item.Preset,
+               {{}, uses == 10 ? QString("CountMany") : QString("Count%1").arg(uses), uses},
+               {CLocaleManager::FormatDate(item.DateModified), {}, item.DateModified},
+               item.FilePath};
+  return row;
+}
+
+SListContent ListModels(const CVNBState& state) {
+  const CPlatform* const platform = state.GetActivePlatform();
+  if (!platform) return {};
+  std::map<QString, size_t> uses;
+  for (const CModel& model : platform->Models) ++uses[model.FilePath];
+
+  SListContent content{.EmptyText = GetEmptyText(state)};
+  const QStringList groups = GetGroupNames(state.Preferences);
+  for (const QString& name : groups) content.Groups.push_back({name.isEmpty() ? "<No Model Preset>" : name, "Folder"});
+  const CAvailableModels& available = state.AvailableModels;
+  for (const SItem& item : available.Items.Get()) {
+    const auto use = uses.find(item.FilePath);
+    SListRow row =
+        MakeRow(item, available.FilePathsOfInvalidItems->contains(item.FilePath), use == uses.end() ? 0 : use->second);
+    row.Group = static_cast<int>(groups.indexOf(item.DirectoryPreset));
+    content.Rows.push_back(std::move(row));
+  }
+  return content;
+}
+
+}  // namespace
+
+// CAvailableModelsFilterControl
+
+CAvailableModelsFilterControl::CAvailableModelsFilterControl(CListCtrl& list)
+    : CEditCtrl({.CueBanner = "Search or filter models here..."}), list_(list) {
+  setAccessibleName("Filter");
+  setClearButtonEnabled(true);
+  Bind(
+      *this, State(), [](const CVNBState& state) { return state.AvailableModels.Filter.Get(); },
+      [](const QString& filter) { return CSetFilterOfAvailableModelsAction{filter}; },
+      [](const CVNBState& state) { return state.AvailableModels.FilterValidation.Get(); });
+  // What is typed or scanned next replaces it.
+  confirmation_ = State().Subscribe([](const CVNBState& state) { return &state.AvailableModels.ConfirmedFilter; },
+                                    [this](const CVNBState& state) {
+                                      if (!state.AvailableModels.ConfirmedFilter->isEmpty()) selectAll();
+                                    });
+}
+
+bool CAvailableModelsFilterControl::event(QEvent* event) {
+  if (event->type() == QEvent::KeyPress) {
+    const auto& key = static_cast<const QKeyEvent&>(*event);
+    if (OnKeyDown(key.key(), key.modifiers() & Qt::ShiftModifier)) return true;
+  }
+  return CEditCtrl::event(event);
+}
+
+bool CAvailableModelsFilterControl::OnKeyDown(int key, bool isShifted) {
+  switch (key) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+      ReportEdit();
+      State().Dispatch(CConfirmFilterOfAvailableModelsAction());
+      return true;
+    case Qt::Key_Down:
+    case Qt::Key_Tab:
+      list_.FocusFirstOrLastItem(!isShifted || key == Qt::Key_Down);
+      return true;
+    case Qt::Key_Up:
+    case Qt::Key_Backtab:
+      list_.FocusFirstOrLastItem(false);
+      return true;
+    default:
+      return false;
+  }
+}
+
+// CAvailableModelsPreviewControl
+
+CAvailableModelsPreviewControl::CAvailableModelsPreviewControl() {
+  setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+  (new QVBoxLayout(this))->setContentsMargins({});
+  setVisible(false);
+  patience_.setSingleShot(true);
+  patience_.setInterval(500);
+  connect(&patience_, &QTimer::timeout, this, [this] { RunGuarded([this] { ShowModel(); }); });
+  subscription_ = State().Subscribe(
+      [](const CVNBState& state) {
+        return Combine(state.AvailableModels.FilePathsOfSelectedItems, state.MainGUI.Settings->Get(Keys::Preview),
+                       state.Registry.LocalSettings);
+      },
+      [this](const CVNBState& state) { Follow(state); });
+}
+
+CAvailableModelsPreviewControl::~CAvailableModelsPreviewControl() = default;
+
+void CAvailableModelsPreviewControl::Follow(const CVNBState& state) {
+  const std::set<QString>& selected = state.AvailableModels.FilePathsOfSelectedItems;
+  path_ = selected.size() == 1 ? *selected.begin() : QString();
+  const bool isOn = state.MainGUI.Settings->Get(Keys::Preview);
+  setVisible(isOn);
+  if (isOn) patience_.start();
+  if (scene_) {
+    scene_->spaceballEnabled = state.Registry.LocalSettings->Get(VNB::LocalSettings::InputSupport::SpaceballEnabled);
+  }
+}
+
+void CAvailableModelsPreviewControl::ShowModel() {
+  if (!scene_) {
+    scene_ = std::make_unique<CAvailableModelsPreview3DScene>();
+    layout()->addWidget(new KvSceneWidget(*scene_, this));
+  }
+  scene_->ShowModel(path_);
+}
+
+// CAvailableModelsPane
+
+CAvailableModelsPane::CAvailableModelsPane(CCommands& commands)
+    : CDockablePane({.Caption = "Available Models", .Icon = "AvailableModels", .DefaultSize = {340, 500}}) {
+  using enum ECommand;
+  auto* const list = new CListCtrl(
+      {.Columns = {"Name", "Side", "Preset", "Added", "Date modified", "File path"}, .MultiSelect = true});
+  list->setAccessibleName("Available Models");
+  list->Bind(State(), CAvailableModelsListControlQuery(), &ListModels);
+  list->BindSelection(State(),
+                      [](const CVNBState& state) { return state.AvailableModels.FilePathsOfSelectedItems.Get(); });
+  list->OnItemSelected(&SelectItem);
+  list->OnItemActivated(&AddItem);
+  QMenu* const menu = commands.MakeContextMenu({AddModels, RemoveModels}, this);
+  list->OnContextMenu([menu](const QString& path) { return path.isEmpty() ? nullptr : menu; });
+  auto* const filter = new CAvailableModelsFilterControl(*list);
+
+  CLayouter& layout = *new CLayouter(widget());
+  layout.Add(new CToolBar("Available Models",
+                          commands.GetActions({RefreshAvailableModels, ClearFilter, None, AddModels, RemoveModels, None,
+                                               LinkProcessing, None, PreviewAvailableModel}),
+                          {.IsPlain = true}));
+  layout.Add(filter);
+  layout.Add(list).SetMargins(LayoutSmallVerticalGap).SetStretchHeight(67);
+  layout.Add(new CAvailableModelsPreviewControl).SetMargins(LayoutSmallVerticalGap).SetStretchHeight(33);
+  setFocusProxy(filter);
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <QTimer>
+#include <memory>
+
+#include "builder/framework/StateManager.h"
+#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/DockablePane.h"
+#include "builder/reactivemfc/ListCtrl.h"
+
+class CAvailableModelsPreview3DScene;
+class CCommands;
+class CVNBState;
+
+/// Where the operator looks for model files, by typing or with a barcode scanner. Enter confirms; the arrow keys and
+/// Tab lead into the list.
+class CAvailableModelsFilterControl : public CEditCtrl {
+ public:
+  explicit CAvailableModelsFilterControl(CListCtrl& list);
+
+ protected:
+  bool event(QEvent*) override;
+
+ private:
+  bool OnKeyDown(int key, bool isShifted);
+
+  CListCtrl& list_;
+  CSubscription confirmation_;
+};
+
+/// Shows the one selected model file in 3D, when the selection has been the same for half a second.
+class CAvailableModelsPreviewControl : public QWidget {
+ public:
+  CAvailableModelsPreviewControl();
+  ~CAvailableModelsPreviewControl() override;
+
+ private:
+  void Follow(const CVNBState&);
+  void ShowModel();
+
+  QString path_;
+  QTimer patience_;
+  std::unique_ptr<CAvailableModelsPreview3DScene> scene_;  // made when it is first needed
+  CSubscription subscription_;
+};
+
+/// The model files that wait to be printed. A double click brings one onto the active platform.
+class CAvailableModelsPane : public CDockablePane {
+ public:
+  explicit CAvailableModelsPane(CCommands&);
+};

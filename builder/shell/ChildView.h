@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QWidget>
+
+#include "builder/actions/RigidBodySimulator.h"
+#include "builder/reactivemfc/IdleLoop.h"
+#include "builder/views/Platform3DScene.h"
+
+class CVNBDocument;
+
+/// The tab of one platform document: the platform in 3D, with its collision simulation.
+class CChildView : public QWidget {
+ public:
+  explicit CChildView(CVNBDocument& document);
+
+  CVNBDocument& GetDocument() const { return document_; }
+  /// The document's name, whose it is, and "*" while it has unsaved changes.
+  QString GetTitle() const;
+
+  /// Simulation first, then the picture.
+  EIdle OnIdle();
+  /// "default", "front", "back", "top", "bottom", "left" or "right".
+  void SetCameraPreset(const QString& name) { scene_.ApplyCameraPreset(name); }
+  /// The 3D mouse is in use.
+  bool IsInputDeviceInteracting() const { return scene_.IsInputDeviceInteracting(); }
+
+ private:
+  CVNBDocument& document_;
+  CPlatform3DScene scene_;
+  CRigidBodySimulator simulator_;
+};

@@ -1,0 +1,40 @@
+#include "builder/shell/DropTarget.h"
+
+#include <QDropEvent>
+#include <QFileInfo>
+#include <QMimeData>
+#include <QTimer>
+#include <QUrl>
+#include <QWidget>
+
+#include "builder/reactivemfc/StateControl.h"
+#include "builder/shell/DocumentCommands.h"
+
+CDropTarget::CDropTarget(QWidget& window) : QObject(&window) {
+  window.setAcceptDrops(true);
+  window.installEventFilter(this);
+}
+
+QStringList CDropTarget::GetDroppedFiles(const QMimeData& data) {
+  QStringList files;
+  for (const QUrl& url : data.urls()) {
+    const QString path = url.toLocalFile();
+    if (QFileInfo(path).suffix().compare("vnb", Qt::CaseInsensitive) == 0) files << path;
+  }
+  return files;
+}
+
+bool CDropTarget::eventFilter(QObject* window, QEvent* event) {
+  if (event->type() != QEvent::DragEnter && event->type() != QEvent::Drop) return QObject::eventFilter(window, event);
+  auto& drop = static_cast<QDropEvent&>(*event);
+  const QStringList files = GetDroppedFiles(*drop.mimeData());
+  if (event->type() == QEvent::Drop) {
+    // The file manager waits for the end of this event, and opening may ask the operator.
+    QTimer::singleShot(0, this, [files] {
+      for (const QString& file : files) RunGuarded([&] { OpenDocumentFile(file); });
+    });
+  }
+  drop.setDropAction(Qt::CopyAction);  // the files stay where they are
+  drop.setAccepted(!files.isEmpty());
+  return true;
+}

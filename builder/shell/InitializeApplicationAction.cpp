@@ -1,0 +1,99 @@
+#include "builder/shell/InitializeApplicationAction.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+
+#include "builder/configuration/ConfigurationSheet.h"
+#include "builder/configuration/NewPrinterSheet.h"
+#include "builder/framework/Operator.h"
+#include "builder/framework/Text.h"
+#include "builder/state/DataDirectory.h"
+#include "builder/state/PrinterCatalogue.h"
+#include "builder/state/VNBState.h"
+#include "foundation/base/Exception.h"
+#include "foundation/base/FileSystem.h"
+#include "foundation/base/OptionStore.h"
+
+namespace {
+
+void SavePreferences(CVNBState& state, const QString& path) {
+  if (!state.SavePreferences(path)) throw CbException(Text("The preferences could not be saved to:\n\n%s", path));
+}
+
+/// Lets the operator create a data directory or name one that exists.
+bool AskForDataPath(CVNBState& state) {
+  CConfigurationOptions options;
+  options.SetDataPath(state.Registry.DataPath);
+  CConfigurationSheet sheet(options);
+  if (!sheet.DoModal()) return false;
+  state.Registry.DataPath = sheet.GetEditedState().GetDataPath();
+  return true;
+}
+
+enum class EDataPath { Cancelled, Found, Created };
+
+/// Makes sure that there is a data directory with preferences in it.
+EDataPath InitializeDataPath(CVNBState& state) {
+  if (OptionStore::Open()->contains("DataPath")) {
+    if (!state.LoadRegistry()) throw CbException("The settings of this computer could not be read.");
+    if (QFile::exists(GetDefaultPreferencesFilePath(state.Registry.DataPath))) return EDataPath::Found;
+  }
+
+  const CStateHash stored = state.Registry.ComputeHash();
+  if (state.Registry.DataPath->isEmpty()) {
+    state.Registry.DataPath =
+        KvFileSystem::GetSpecialFolder(KvFileSystem::ESpecialFolder::Documents) + c_DATA_DIRECTORY_NAME;
+  }
+  if (!AskForDataPath(state)) return EDataPath::Cancelled;
+  if (state.Registry.ComputeHash() != stored && !state.StoreRegistry()) {
+    throw CbException("The settings of this computer could not be saved.");
+  }
+
+  const QString path = state.Registry.DataPath, preferences = GetDefaultPreferencesFilePath(path);
+  if (QFile::exists(preferences)) return EDataPath::Found;
+  for (const char* const folder : {"/System/Preferences", "/System/System Variables"}) QDir().mkpath(path + folder);
+  SavePreferences(state, preferences);
+  return EDataPath::Created;
+}
+
+bool LoadPreferences(CVNBState& state, const QString& path) {
+  QString error;
+  if (state.LoadPreferences(path, error)) return true;
+  Operator().Ask(
+      EIcon::Error, "Critical error",
+      Text("The preferences could not be loaded from:\n\n%s\n\n%s\n\nThe application will quit now.\n\nIf you "
+           "recently updated the application to a newer version you can find a backup of the latest "
+           "preferences file before the updated version was used. Please open the following folder in Windows "
+           "Explorer and reactivate the latest settings file:\n\n%s",
+           path, error, QFileInfo(path).path()));
+  return false;
+}
+
+/// Asks for the first printer. False: cancelled.
+bool EnsureDefaultPrinter(CPreferences& preferences) {
+  if (preferences.PredefinedPrinterCompanies.empty()) FillPredefinedPrinterTable(preferences);
+  if (!preferences.Printers.empty()) return true;
+  CNewPrinterSheet sheet;
+  if (!sheet.DoModal()) return false;
+  const CPrinter& printer = sheet.GetEditedState();
+  preferences.GetOrAddPrinter(printer.Name) = printer;
+  preferences.DefaultPrinter = printer.Name.Get();
+  return true;
+}
+
+}  // namespace
+
+bool CInitializeApplicationAction::Execute(CVNBState& state) const {
+  const EDataPath dataPath = InitializeDataPath(state);
+  if (dataPath == EDataPath::Cancelled) return false;
+  const QString path = GetDefaultPreferencesFilePath(state.Registry.DataPath);
+  if (!LoadPreferences(state, path) || !EnsureDefaultPrinter(state.Preferences)) return false;
+  CreateConfigurationFolders(state);
+  CreateProductionFolders(state);
+  if (dataPath == EDataPath::Created) SavePreferences(state, path);
+
+  state.MainGUI.Settings.Modify().Set(VNB::MainGUISettings::AvailableModels::LinkModels,
+                                      state.Preferences.EnableLinkModelsByDefault);
+  return true;
+}

@@ -1,0 +1,227 @@
+#include "builder/shell/MainFrame.h"
+
+#include <QCloseEvent>
+#include <QLabel>
+#include <QMenuBar>
+#include <QStatusBar>
+#include <QTabWidget>
+#include <QTimer>
+
+#include "builder/actions/PlatformActions.h"
+#include "builder/documents/VNBDocumentTemplate.h"
+#include "builder/framework/Text.h"
+#include "builder/reactivemfc/DockablePane.h"
+#include "builder/reactivemfc/Icons.h"
+#include "builder/shell/AvailableModelsPane.h"
+#include "builder/shell/ChildView.h"
+#include "builder/shell/DocumentCommands.h"
+#include "builder/shell/DropTarget.h"
+#include "builder/shell/PlatformCommands.h"
+#include "builder/shell/PlatformPane.h"
+#include "builder/shell/WorkingLayerPane.h"
+#include "builder/state/ApplicationSettings.h"
+#include "builder/state/VNBStateManager.h"
+#include "foundation/base/OptionStore.h"
+#include "view3d/cameras/Spaceball.h"
+
+using EFile = CVNBDocumentContext::EFile;
+
+CMainFrame::CMainFrame() : documents_(new QTabWidget) {
+  setWindowIcon(GetIcon("Application"));
+  setDockOptions(AnimatedDocks | AllowNestedDocks | AllowTabbedDocks);
+  documents_->setDocumentMode(true);
+  documents_->setTabsClosable(true);
+  documents_->setMovable(true);
+  setCentralWidget(documents_);
+
+  AddCommands();
+  AddPlatformCommands(commands_, [this] { return GetActiveView(); });
+  MakeBars();
+  MakePanes();
+  FollowDocuments();
+  new CDropTarget(*this);
+
+  settings_ = State().Subscribe([](const CVNBState& state) { return &state.Registry.LocalSettings; },
+                                [](const CVNBState& state) {
+                                  KvSpaceball::SetUserScalingFactor(state.Registry.LocalSettings->Get(
+                                      VNB::LocalSettings::InputSupport::SpaceballScalingFactor));
+                                });
+  auto* const timer = new QTimer(this);
+  connect(timer, &QTimer::timeout, this, [this] { OnTick(); });
+  timer->start(buildFactoryTimer_.GetInterval());
+  OnIdle();
+}
+
+CMainFrame::~CMainFrame() = default;
+
+// Bars and panes
+
+void CMainFrame::MakeBars() {
+  using enum ECommand;
+  for (const SMenu& menu : GetMainMenu()) menuBar()->addMenu(commands_.MakeMenu(menu, this));
+  const std::pair<const char*, CCommandList> bars[] = {
+      {"Standard", {New, Open, Save, None, ExportPlatform, None, Preferences, None, Help, About}},
+      {"View",
+       {TogglePreview, None, ViewDefault, ViewFront, ViewBack, ViewTop, ViewBottom, ViewLeft, ViewRight, None,
+        ToggleColumns, ToggleBaseplates, None, TogglePerspective}},
+      {"Tools",
+       {DragModel, RotateModel, AlignModel, SimulateCollisions, None, NestModels, ArrangeModels, None, CropBaseplate}}};
+  for (const auto& [title, commands] : bars) addToolBar(new CToolBar(title, commands_.GetActions(commands)));
+  statusBar()->addWidget(new QLabel("Ready"));
+
+  QMenu& fileMenu = commands_.GetMenuOf(RecentFiles);
+  connect(&fileMenu, &QMenu::aboutToShow, this, [this] { ListRecentFiles(); });
+  AddWindowList(commands_.GetMenuOf(Windows), &commands_[Windows]);
+  commands_[Windows].setVisible(false);
+}
+
+void CMainFrame::AddWindowList(QMenu& menu, QAction* before) {
+  using enum ECommand;
+  menu.insertActions(before, commands_.GetActions({AvailableModelsPane, PlatformPane, WorkingLayerPane,
+                                                   LayerPropertiesPane, ModelPropertiesPane, BuildFactoryPane}));
+  menu.insertSeparator(before);
+  for (const QToolBar* const bar : findChildren<QToolBar*>(QString(), Qt::FindDirectChildrenOnly)) {
+    menu.insertAction(before, bar->toggleViewAction());
+  }
+  menu.insertSeparator(before);
+  menu.insertAction(before, &commands_[Customize]);
+}
+
+QMenu* CMainFrame::createPopupMenu() {
+  auto* const menu = new QMenu(this);
+  AddWindowList(*menu, nullptr);
+  return menu;
+}
+
+void CMainFrame::AddPane(ECommand toggle, QDockWidget* pane, Qt::DockWidgetArea area) {
+  addDockWidget(area, pane);
+  QAction* const view = pane->toggleViewAction();
+  commands_.Add(
+      toggle, [view] { view->trigger(); },
+      [view] {
+        return SCommandStatus{true, view->isChecked()};
+      });
+}
+
+void CMainFrame::MakePanes() {
+  AddPane(ECommand::AvailableModelsPane, new CAvailableModelsPane(commands_), Qt::LeftDockWidgetArea);
+  AddPane(ECommand::PlatformPane, new CPlatformPane(commands_), Qt::RightDockWidgetArea);
+  AddPane(ECommand::WorkingLayerPane, new CWorkingLayerPane(commands_), Qt::RightDockWidgetArea);
+}
+
+// Workspaces
+
+bool CMainFrame::CanLoadWorkspace(const QString& name) const {
+  return OptionStore::Open()->contains(Text("GUI 6.0/%s", name));
+}
+
+void CMainFrame::LoadWorkspace(const QString& name) {
+  restoreState(OptionStore::Open()->value(Text("GUI 6.0/%s", name)).toByteArray());
+}
+
+void CMainFrame::SaveWorkspace(const QString& name) const {
+  OptionStore::Open()->setValue(Text("GUI 6.0/%s", name), saveState());
+}
+
+// Documents
+
+CChildView* CMainFrame::GetActiveView() const { return static_cast<CChildView*>(documents_->currentWidget()); }
+
+CChildView* CMainFrame::FindView(const CVNBDocument& document) const {
+  for (int i = 0; i < documents_->count(); ++i) {
+    auto* const view = static_cast<CChildView*>(documents_->widget(i));
+    if (&view->GetDocument() == &document) return view;
+  }
+  return nullptr;
+}
+
+void CMainFrame::FollowDocuments() {
+  opened_ = DocumentTemplate().Opened.Connect([this](CVNBDocument& document) {
+    documents_->addTab(new CChildView(document), QString());
+    UpdateTitles();
+  });
+  activated_ = DocumentTemplate().Activated.Connect([this](CVNBDocument& document) {
+    documents_->setCurrentWidget(FindView(document));
+    activateWindow();
+  });
+  closed_ = DocumentTemplate().Closed.Connect([this](CVNBDocument& document) { delete FindView(document); });
+  connect(documents_, &QTabWidget::currentChanged, this, [this] { OnTabChanged(); });
+  connect(documents_, &QTabWidget::tabCloseRequested, this, [this](int index) {
+    RunGuarded([&] { CloseDocument(static_cast<CChildView*>(documents_->widget(index))->GetDocument()); });
+  });
+}
+
+void CMainFrame::OnTabChanged() {
+  const CChildView* const view = GetActiveView();
+  State().Dispatch(CActivatePlatformAction{view ? view->GetDocument().GetContext().GetPlatformUUID() : QUuid()});
+  UpdateTitles();
+}
+
+void CMainFrame::UpdateTitles() {
+  for (int i = 0; i < documents_->count(); ++i) {
+    const auto& view = static_cast<const CChildView&>(*documents_->widget(i));
+    const QString title = view.GetTitle().replace('&', "&&");
+    if (documents_->tabText(i) == title) continue;
+    documents_->setTabText(i, title);
+    documents_->setTabToolTip(i, view.GetDocument().GetContext().GetFilePath(EFile::Document));
+  }
+  const QString product = CApplicationSettings().GetProductInformation().name;
+  const CChildView* const active = GetActiveView();
+  setWindowTitle(active ? active->GetTitle() + "  -  " + product : product);
+
+  if (!active || !active->GetDocument().HasFile()) return;
+  const QString file = active->GetDocument().GetContext().GetFilePath(EFile::Document);
+  if (std::exchange(recentFile_, file) != file) AddRecentFile(file);
+}
+
+void CMainFrame::ListRecentFiles() {
+  QAction& placeholder = commands_[ECommand::RecentFiles];
+  QMenu& menu = commands_.GetMenuOf(ECommand::RecentFiles);
+  for (QAction* const old : menu.findChildren<QAction*>("RecentFile")) delete old;
+  const QStringList files = GetRecentFiles();
+  for (int i = 0; i < files.size(); ++i) {
+    auto* const action = new QAction(Text("&%d  %s", i + 1, QString(files[i]).replace('&', "&&")), &menu);
+    action->setObjectName("RecentFile");
+    action->setStatusTip(placeholder.statusTip());
+    connect(action, &QAction::triggered, this, [file = files[i]] { RunGuarded([&] { OpenDocumentFile(file); }); });
+    menu.insertAction(&placeholder, action);
+  }
+  placeholder.setVisible(files.isEmpty());
+}
+
+void CMainFrame::closeEvent(QCloseEvent* event) {
+  event->ignore();
+  RunGuarded([&] {
+    if (IsIdlePaused() || !DocumentTemplate().CloseAll()) return;
+    SaveWorkspace("Current");
+    event->accept();
+  });
+}
+
+// Idle work and the build factory
+
+EIdle CMainFrame::OnIdle() {
+  commands_.Update();
+  UpdateTitles();
+  EIdle next = EIdle::Done;
+  for (int i = 0; i < documents_->count(); ++i) {
+    next = std::max(next, static_cast<CChildView*>(documents_->widget(i))->OnIdle());
+  }
+  return next;
+}
+
+void CMainFrame::OnTick() {
+  if (!IsIdlePaused()) buildFactoryTimer_.OnTick(IsOperatorInteracting());
+}
+
+/// He moves the mouse over the window, or the 3D mouse.
+bool CMainFrame::IsOperatorInteracting() {
+  if (!isActiveWindow()) return false;
+  const QPoint cursor = mapFromGlobal(QCursor::pos());
+  if (cursor != cursor_ && (rect().contains(cursor) || rect().contains(cursor_))) {
+    cursor_ = cursor;
+    return true;
+  }
+  const CChildView* const view = GetActiveView();
+  return view && view->IsInputDeviceInteracting();
+}

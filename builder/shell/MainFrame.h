@@ -1,0 +1,64 @@
+#pragma once
+
+#include <QMainWindow>
+
+#include "builder/documents/BuildFactoryTimer.h"
+#include "builder/framework/StateManager.h"
+#include "builder/reactivemfc/IdleLoop.h"
+#include "builder/shell/Commands.h"
+#include "foundation/base/Signal.h"
+
+class CChildView;
+class CVNBDocument;
+class QTabWidget;
+
+/// The main window: the open documents as tabs, the panes around them, menus and tool bars.
+class CMainFrame : public QMainWindow {
+ public:
+  CMainFrame();
+  ~CMainFrame() override;
+
+  /// Null while no document is open.
+  CChildView* GetActiveView() const;
+  /// Shows what has changed: commands, titles and all views.
+  EIdle OnIdle();
+
+  // How tool bars and panes are arranged, kept under a name: "Default" as the program makes it, "Current" as it was
+  // last, "Userdefined" as the operator saved it.
+
+  bool CanLoadWorkspace(const QString& name) const;
+  void LoadWorkspace(const QString& name);
+  void SaveWorkspace(const QString& name) const;
+
+ protected:
+  void closeEvent(QCloseEvent*) override;
+  QMenu* createPopupMenu() override;
+
+ private:
+  void MakeBars();
+  void MakePanes();
+  void AddPane(ECommand toggle, QDockWidget* pane, Qt::DockWidgetArea area);
+  void AddWindowList(QMenu& menu, QAction* before);
+
+  void FollowDocuments();
+  void OnTabChanged();
+  CChildView* FindView(const CVNBDocument&) const;
+  void UpdateTitles();
+  void ListRecentFiles();
+
+  void AddCommands();
+  void AddDocumentCommands();
+  void AddSettingsCommands();
+  void AddBuildTaskCommands();
+
+  void OnTick();
+  bool IsOperatorInteracting();
+
+  CCommands commands_;
+  QTabWidget* const documents_;
+  CConnection opened_, activated_, closed_;
+  QString recentFile_;
+  CBuildFactoryTimer buildFactoryTimer_;
+  QPoint cursor_;  // when it last moved within the window
+  CSubscription settings_;
+};
