@@ -59,10 +59,8 @@ void KvSceneWidget::pass(QEvent& event, F call) {
 void KvSceneWidget::paintEvent(QPaintEvent*) {
   QPainter painter(this);
   if (scene_) {
-    // After a move to a screen with other pixels no resize event comes.
-    const QSize pixels = getSizeInPixels();
     isPainting_ = true;
-    scene_->OnSize(static_cast<uint32_t>(pixels.width()), static_cast<uint32_t>(pixels.height()));
+    resizeScene();  // after a move to a screen with other pixels no resize event comes
     if (scene_->IsRenderingInitiated()) scene_->Render();
     isPainting_ = false;
   }
@@ -72,6 +70,16 @@ void KvSceneWidget::paintEvent(QPaintEvent*) {
   } else {
     painter.fillRect(rect(), palette().window());
   }
+}
+
+void KvSceneWidget::resizeScene() {
+  const QSize pixels = getSizeInPixels();
+  scene_->OnSize(static_cast<uint32_t>(pixels.width()), static_cast<uint32_t>(pixels.height()));
+}
+
+/// The scene's owner may place the camera before the first picture.
+void KvSceneWidget::resizeEvent(QResizeEvent*) {
+  if (scene_) resizeScene();
 }
 
 void KvSceneWidget::showEvent(QShowEvent*) {

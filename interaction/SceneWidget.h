@@ -20,6 +20,7 @@ class KvSceneWidget : public QWidget {
 
  protected:
   void paintEvent(QPaintEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
   void showEvent(QShowEvent* event) override;
   void hideEvent(QHideEvent* event) override;
   void focusOutEvent(QFocusEvent* event) override;
@@ -32,6 +33,7 @@ class KvSceneWidget : public QWidget {
  private:
   QSize getSizeInPixels() const;
   QPoint toPixel(const QPointF& position) const;
+  void resizeScene();
   void hideScene();
   template <class F>
   void pass(QEvent& event, F call);
