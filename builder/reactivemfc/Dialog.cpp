@@ -107,7 +107,6 @@ void CDialog::keyPressEvent(QKeyEvent* event) {
       UpdateNow();
     });
   }
-  if (event->key() == Qt::Key_Escape && !settings_.HasSystemMenu) return;
   QDialog::keyPressEvent(event);
 }
 
@@ -130,12 +129,14 @@ bool CDialog::event(QEvent* event) {
   return isHandled;
 }
 
-void CDialog::showEvent(QShowEvent* event) {
-  if (!isPlaced_) {
-    RunGuarded([this] { UpdateNow(); });  // controls have their values before the operator sees them
-    FitSize();
-  }
-  QDialog::showEvent(event);
+void CDialog::Prepare() {
+  UpdateNow();  // controls have their values
+  FitSize();    // and the dialog its size, by which Qt finds its place
+}
+
+void CDialog::setVisible(bool isVisible) {
+  if (isVisible && !isPlaced_) RunGuarded([this] { Prepare(); });
+  QDialog::setVisible(isVisible);
 }
 
 }  // namespace ReactiveMFC

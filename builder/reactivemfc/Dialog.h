@@ -31,7 +31,7 @@ class CDialog : public QDialog {
     int HelpId = 0;
     QSize Size;  // at first and at least, in dialog units (see `MapDialogUnits`); 0: as its layout needs it
     EResize ResizeMode = EResize::None;
-    bool HasSystemMenu = true;  // without, only its buttons close it
+    bool HasSystemMenu = true;  // and a close box
     bool IsAppWindow = false;
   };
   explicit CDialog(const Settings& settings);
@@ -63,8 +63,11 @@ class CDialog : public QDialog {
   bool UpdateNow();
 
   void accept() override;
+  void setVisible(bool isVisible) override;
 
  protected:
+  /// Runs before the operator sees the dialog for the first time.
+  virtual void Prepare();
   /// Whether the operator may go on from here; shows what is wrong if not.
   virtual bool CanConfirm();
   virtual int GetHelpId() const { return settings_.HelpId; }
@@ -72,7 +75,6 @@ class CDialog : public QDialog {
   void ShowHelp() const;
 
   bool event(QEvent*) override;
-  void showEvent(QShowEvent*) override;
   void keyPressEvent(QKeyEvent*) override;
 
  private:

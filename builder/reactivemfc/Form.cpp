@@ -1,5 +1,7 @@
 #include "builder/reactivemfc/Form.h"
 
+#include <QAbstractItemView>
+
 #include "builder/reactivemfc/DockablePane.h"
 #include "builder/reactivemfc/RichStaticCtrl.h"
 
@@ -29,6 +31,7 @@ CFormLayout::CFormLayout(QWidget* host, ECaptions captions) : layouter_(MakeLayo
 void CFormLayout::Section(const QString& heading) {
   if (isInSection_) layouter_.End();
   isInSection_ = true;
+  heading_ = heading;
   layouter_.BeginVertical().SetMargins(LayoutSectionSpacing);
   if (!heading.isEmpty()) layouter_.Add(new CStaticCtrl(heading, {.IsHeading = true}));
 }
@@ -56,6 +59,8 @@ CLayouter& CFormLayout::BeginField() {
 }
 
 CLayouter& CFormLayout::Add(QWidget* control) {
+  QWidget* const list = control->focusProxy() ? control->focusProxy() : control;
+  if (qobject_cast<QAbstractItemView*>(list) && !heading_.isEmpty()) list->setAccessibleName(heading_);
   BeginField();
   layouter_.Add(control).SetAlignment(3);
   if (dynamic_cast<CStaticCtrl*>(control) || dynamic_cast<CRichStaticCtrl*>(control))

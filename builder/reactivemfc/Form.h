@@ -22,7 +22,8 @@ class CFormLayout {
   void BeginIndent();
   void EndIndent();
 
-  /// Adds a control; screen readers learn the caption too. The result changes the whole field: `.SetStretchWidth(70)`.
+  /// Adds a control; screen readers learn the caption too, or the heading for a list without one. The result changes
+  /// the whole field: `.SetStretchWidth(70)`.
   CLayouter& Add(QWidget* control);
   CLayouter& Add(const QString& caption, QWidget* control);
   /// Buttons at the right.
@@ -35,6 +36,7 @@ class CFormLayout {
 
   CLayouter& layouter_;
   const ECaptions captions_;
+  QString heading_;
   std::vector<QWidget*> captionsBeside_;  // all as wide as the widest
   bool isInSection_ = false, isInRow_ = false, isFirstInRow_ = false;
 };

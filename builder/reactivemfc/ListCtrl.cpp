@@ -63,6 +63,7 @@ class CChoiceDelegate : public QStyledItemDelegate {
 CListCtrl::CListCtrl(const Settings& settings) : settings_(settings), model_(new CListModel(settings)) {
   model_->setParent(this);
   setModel(model_);
+  setAccessibleName(settings.Columns.value(0));
   setItemDelegate(new CChoiceDelegate(this));
   setUniformRowHeights(true);
   setAllColumnsShowFocus(true);
@@ -312,10 +313,11 @@ void CListCtrl::FitColumns() {
     width = std::max(width, header()->sectionSizeHint(static_cast<int>(column)));
     const int indent = column == 0 && rootIsDecorated() ? 2 * indentation() : 0;
     qsizetype longest = 0;
+    int samples = 0;  // measuring is what takes the time: of the texts that are about as long as the longest, some do
     for (const SListRow& row : model_->GetContent().Rows) {
       if (column >= row.Cells.size()) continue;
       const SListCell& cell = row.Cells[column];
-      if (cell.Text.size() + 2 < longest) continue;  // measuring is what takes the time
+      if (cell.Text.size() + 2 < longest || (cell.Text.size() <= longest && ++samples > 16)) continue;
       longest = std::max(longest, cell.Text.size());
       width = std::max(width, indent + font.horizontalAdvance(cell.Text) + margin + (cell.Icon.isEmpty() ? 0 : icon));
     }

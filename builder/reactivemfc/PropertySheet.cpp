@@ -18,6 +18,15 @@ QHash<QString, int>& RememberedPages() {
 }
 }  // namespace
 
+/// The controls that the Tab key reaches in a page, in its order.
+static std::vector<QWidget*> FindFocusable(const QWidget& page) {
+  std::vector<QWidget*> controls;
+  for (QWidget* next = page.nextInFocusChain(); page.isAncestorOf(next); next = next->nextInFocusChain()) {
+    if (next->focusPolicy() & Qt::TabFocus) controls.push_back(next);
+  }
+  return controls;
+}
+
 CPropertyPage::CPropertyPage() {
   // Paper, with the fields as white as the page; in dark windows fields can only be told apart when they are darker.
   setBackgroundRole(IsDark(palette()) ? QPalette::Window : QPalette::Base);
@@ -56,15 +65,14 @@ CPropertySheet::CPropertySheet(const Settings& settings)
     layout.Add(stack_).SetMargins(LayoutHorizontalGap).End();
   }
 
-  std::vector<QWidget*> buttons =
-      MakeButtons(settings.ShowOk ? settings.OkText : QString(), settings.ShowCancel ? "Cancel" : QString());
+  buttons_ = MakeButtons(settings.ShowOk ? settings.OkText : QString(), settings.ShowCancel ? "Cancel" : QString());
   if (settings.ShowApply) {
-    buttons.push_back(new CButtonCtrl("Apply", [this] {
+    buttons_.push_back(new CButtonCtrl("Apply", [this] {
       if (CanConfirm()) Apply();
     }));
   }
-  if (settings.ShowHelp) buttons.push_back(new CButtonCtrl("Help", [this] { ShowHelp(); }));
-  CFormLayout(this).AddButtons(buttons);
+  if (settings.ShowHelp) buttons_.push_back(new CButtonCtrl("Help", [this] { ShowHelp(); }));
+  CFormLayout(this).AddButtons(buttons_);
 }
 
 void CPropertySheet::AddPage(const QString& caption, int helpId, PageFactory create, const QString& icon) {
@@ -103,11 +111,23 @@ void CPropertySheet::ShowPage(int index) {
   if (!page.window) {
     page.window = page.create();
     stack_->addWidget(page.window);
+    PutBeforeButtons(*page.window);
   }
   active_ = index;
   UpdateNow();  // before the page is seen
   stack_->setCurrentWidget(page.window);
   if (settings_.RememberPage) RememberedPages()[settings_.Name] = index;
+}
+
+/// The Tab key goes from the page to the buttons, though these were there first.
+void CPropertySheet::PutBeforeButtons(const QWidget& page) {
+  const std::vector<QWidget*> controls = FindFocusable(page);
+  if (controls.empty()) return;
+  QWidget* last = controls.back();
+  for (QWidget* const button : buttons_) {
+    setTabOrder(last, button);
+    last = button;
+  }
 }
 
 /// The bar follows the pages: after a refused change it goes back.
@@ -117,12 +137,16 @@ void CPropertySheet::ShowActive() {
   if (icons_) icons_->setCurrentRow(active_);
 }
 
-void CPropertySheet::showEvent(QShowEvent* event) {
+void CPropertySheet::Prepare() {
   if (active_ < 0) {
     const int remembered = settings_.RememberPage ? RememberedPages().value(settings_.Name, 0) : 0;
     SetActivePage(remembered < static_cast<int>(pages_.size()) ? remembered : 0);
   }
-  CDialog::showEvent(event);
+  CDialog::Prepare();
+  if (!GetPage()) return;
+  for (QWidget* const control : FindFocusable(*GetPage())) {  // where the operator begins to type
+    if (control->isEnabledTo(this)) return control->setFocus();
+  }
 }
 
 }  // namespace ReactiveMFC

@@ -54,7 +54,7 @@ class CPropertySheet : public CDialog {
  protected:
   bool CanConfirm() override;
   int GetHelpId() const override;
-  void showEvent(QShowEvent*) override;
+  void Prepare() override;
 
  private:
   struct SPage {
@@ -65,6 +65,7 @@ class CPropertySheet : public CDialog {
   CPropertyPage* GetPage() const;
   void ShowPage(int index);
   void ShowActive();
+  void PutBeforeButtons(const QWidget& page);
 
   const Settings settings_;
   std::vector<SPage> pages_;
@@ -72,6 +73,7 @@ class CPropertySheet : public CDialog {
   QTabBar* tabs_ = nullptr;  // one of these two
   QListWidget* icons_ = nullptr;
   QStackedWidget* const stack_;
+  std::vector<QWidget*> buttons_;
 };
 
 /// A sheet that edits a copy of a state. Nothing of it reaches the original before the caller takes the copy:

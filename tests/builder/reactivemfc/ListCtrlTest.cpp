@@ -8,7 +8,7 @@
 #include <QPushButton>
 #include <QScrollBar>
 
-#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/Form.h"
 #include "tests/support/WidgetApplication.h"
 
 namespace {
@@ -220,6 +220,15 @@ TEST_F(ListCtrlTest, AnEmptyListLeavesTheFocus) {
   list->FocusFirstOrLastItem(false);
   EXPECT_TRUE(list->hasFocus());
   EXPECT_EQ(list->GetSelectedKey(), "c");
+}
+
+TEST_F(ListCtrlTest, ScreenReadersHearTheHeading) {
+  QWidget page;
+  CFormLayout form(&page);
+  auto* const items = new CItemListCtrl({.Columns = {"Name"}}, {});
+  form.Section("Printers");
+  form.Add(items);
+  EXPECT_EQ(items->List().accessibleName(), "Printers");
 }
 
 TEST_F(ListCtrlTest, NewEditDelete) {

@@ -109,6 +109,19 @@ TEST_F(SheetTest, AnInvalidPageCannotBeLeft) {
   }
 }
 
+TEST_F(SheetTest, TabGoesFromTheFirstFieldToTheButtons) {
+  CThingSheet sheet({.Name = "Thing"});
+  ShowActive(sheet);
+  EXPECT_TRUE(Edit(sheet).hasFocus());
+  sheet.SetActivePage(1);
+  sheet.SetActivePage(0);
+  Edit(sheet).setFocus();
+  for (const char* const text : {"OK", "Cancel", "Help"}) {
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    EXPECT_TRUE(FindButton(sheet, text)->hasFocus()) << text;
+  }
+}
+
 TEST_F(SheetTest, SheetsOfOneNameShareTheirPage) {
   {
     CThingSheet sheet({.Name = "Remembered", .RememberPage = true});
