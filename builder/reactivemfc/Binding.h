@@ -32,15 +32,13 @@ requires(!std::is_pointer_v<T> && !std::is_base_of_v<CStateCore, T>) std::option
 ///
 ///     Bind(*name, manager, &CPrinter::Name, &CPrinter::SetName, &CPrinter::NameValidation);
 ///     Bind(*color, manager, &CMaterial::Color);
-///     Bind(*platformName, State(), [](const CVNBState& s) { return NameOf(s.GetActivePlatform()); },
+///     Bind(*platformName, State(), &GetActivePlatformName,
 ///          [](const QString& name) { return CSetPlatformNameAction{State()->ActivePlatformUUID, name}; });
 ///
-/// - `value`: a member, or a function of the root that returns a member, a pointer to one, a value or an optional.
-/// While
-///   there is none, the control is empty and disabled.
+/// - `value`: a member, or a function of the root that returns a member, a pointer to one, a value or an optional. The
+///   control is empty and disabled while there is none.
 /// - `edit`: an operation of the root that takes the new value; or a function of the new value alone, whose result is
-///   dispatched as an action if it returns one. Left out, the value is written where it was read. `nullptr`: shown
-///   only.
+///   dispatched if it returns an action. Left out, the value is written where it was read. `nullptr`: only shown.
 /// - `validation`: where what is to be said about the value stands.
 ///
 /// While the operator types, the text stays as typed. Lists and check boxes always return to what the state holds.
@@ -100,14 +98,12 @@ void Bind(TControl& control, CStateManager<TRoot>& manager, TValue value, TEdit 
   }
 }
 
-/// Enables the window while the function of the root says so.
-template <class TControl, class TRoot, class TPredicate>
-void BindEnabled(TControl& control, CStateManager<TRoot>& manager, TPredicate isEnabled) {
-  control.Keep(CStateControl::Enabled,
-               manager.Subscribe([isEnabled](const TRoot& root) { return bool(std::invoke(isEnabled, root)); },
-                                 [&control, isEnabled](const TRoot& root) {
-                                   control.GetWindow().setEnabled(std::invoke(isEnabled, root));
-                                 }));
+/// Enables a button or any other window while a function of the root says so.
+template <class TRoot, class TPredicate>
+void BindEnabled(QWidget& window, CStateManager<TRoot>& manager, TPredicate isEnabled) {
+  KeepWith(window, manager.Subscribe(
+                       [isEnabled](const TRoot& root) { return bool(std::invoke(isEnabled, root)); },
+                       [&window, isEnabled](const TRoot& root) { window.setEnabled(std::invoke(isEnabled, root)); }));
 }
 
 }  // namespace ReactiveMFC

@@ -74,12 +74,8 @@ bool CDialog::IsValid() const { return FindInvalidControl(*this) == nullptr; }
 bool CDialog::UpdateNow() {
   bool isWaiting = false;
   for (CStateManagerCore* const manager : managers_) isWaiting |= manager->Update();
-  UpdateControls();
-  return isWaiting;
-}
-
-void CDialog::UpdateControls() {
   if (ok_) ok_->setEnabled(IsValid());
+  return isWaiting;
 }
 
 bool CDialog::CanConfirm() {
@@ -110,8 +106,7 @@ void CDialog::keyPressEvent(QKeyEvent* event) {
   QDialog::keyPressEvent(event);
 }
 
-/// As large as its settings ask for and its content needs; from then on the operator may size it where he is allowed
-/// to.
+/// As large as its settings ask for and its content needs. From then on the operator may size it, where he is allowed.
 void CDialog::FitSize() {
   const QSize wanted = MapDialogUnits(settings_.Size, *this);
   const QSize least = layout() ? layout()->totalMinimumSize().expandedTo(wanted) : wanted;

@@ -13,8 +13,7 @@ enum class EResize { None, Width, Height, Both };
 
 /// A modal window that edits one or more states of its own. Sheets with pages are `CPropertySheet`.
 ///
-///     COpenJobDialog::COpenJobDialog() : CDialog({.Caption = "Open Job", .Size = {240, 0}, .ResizeMode =
-///     EResize::Width}) {
+///     COpenJobDialog::COpenJobDialog() : CDialog({.Caption = "Open Job", .Size = {240, 0}}) {
 ///       CForm form(this, job_);  // CStateManager<CJob>& job_ = EditCopy("VNBuilder.OpenJob", CJob());
 ///       form.Add("Select a modeling job to open:", new CBrowseCtrl({}), &CJob::Reference, &CJob::SetReference,
 ///                &CJob::ReferenceValidation);
@@ -71,7 +70,6 @@ class CDialog : public QDialog {
   /// Whether the operator may go on from here; shows what is wrong if not.
   virtual bool CanConfirm();
   virtual int GetHelpId() const { return settings_.HelpId; }
-  virtual void UpdateControls();
   void ShowHelp() const;
 
   bool event(QEvent*) override;

@@ -63,8 +63,8 @@ CLayouter& CFormLayout::Add(QWidget* control) {
   if (qobject_cast<QAbstractItemView*>(list) && !heading_.isEmpty()) list->setAccessibleName(heading_);
   BeginField();
   layouter_.Add(control).SetAlignment(3);
-  if (dynamic_cast<CStaticCtrl*>(control) || dynamic_cast<CRichStaticCtrl*>(control))
-    layouter_.SetMargins(LayoutFieldMargins);
+  const bool isText = dynamic_cast<CStaticCtrl*>(control) || dynamic_cast<CRichStaticCtrl*>(control);
+  if (isText) layouter_.SetMargins(LayoutFieldMargins);
   return layouter_.End();
 }
 

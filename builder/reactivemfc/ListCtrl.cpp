@@ -8,6 +8,7 @@
 #include <QPainter>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
+#include <QTimer>
 
 #include "builder/reactivemfc/Controls.h"
 #include "builder/reactivemfc/Layouter.h"
@@ -24,8 +25,7 @@ class CChoiceBox : public CComboBoxCtrl {
 
   void hidePopup() override {
     CComboBoxCtrl::hidePopup();
-    QMetaObject::invokeMethod(
-        this, [this] { OnClose(); }, Qt::QueuedConnection);  // the choice comes after this
+    QTimer::singleShot(0, this, [this] { OnClose(); });  // the choice comes after this
   }
 };
 
@@ -46,8 +46,7 @@ class CChoiceDelegate : public QStyledItemDelegate {
       box->setProperty("isChosen", true);
       Q_EMIT self->commitData(box);
     });
-    QMetaObject::invokeMethod(
-        box, [box] { box->showPopup(); }, Qt::QueuedConnection);  // when it has its place
+    QTimer::singleShot(0, box, [box] { box->showPopup(); });  // when it has its place
     return box;
   }
   void setEditorData(QWidget*, const QModelIndex&) const override {}
@@ -81,7 +80,7 @@ CListCtrl::CListCtrl(const Settings& settings) : settings_(settings), model_(new
   header()->setSectionsClickable(settings.SortableHeader);
 
   connect(header(), &QHeaderView::sectionResized, this, [this] {
-    if (QApplication::mouseButtons() & Qt::LeftButton) hasOwnWidths_ = true;
+    if (!isFitting_ && QApplication::mouseButtons() & Qt::LeftButton) hasOwnWidths_ = true;
   });
   connect(this, &QTreeView::collapsed, this, [this](const QModelIndex& group) {
     if (!IsCollapsible(group)) return expand(group);
@@ -328,11 +327,13 @@ void CListCtrl::FitColumns() {
 /// The last column reaches to the border.
 void CListCtrl::ShowWidths() {
   if (hasOwnWidths_ || widths_.empty()) return;
+  isFitting_ = true;
   for (size_t column = 0; column < widths_.size(); ++column) {
     header()->resizeSection(static_cast<int>(column), widths_[column]);
   }
   const int last = header()->logicalIndex(header()->count() - 1);
   header()->resizeSection(last, header()->sectionSize(last) + std::max(0, viewport()->width() - header()->length()));
+  isFitting_ = false;
 }
 
 void CListCtrl::resizeEvent(QResizeEvent* event) {

@@ -47,8 +47,9 @@ struct SListContent {
 
 /// A list with columns, in groups or not, whose content follows a state.
 ///
-///     auto* list = new CListCtrl({.Columns = {"Model", "Preset", "State"}, .MultiSelect = true, .EmptyText = "No
-///     models."}); list->Bind(State(), &WhatTheListShows, &ListModels); list->BindSelection(State(), &SelectedModels);
+///     auto* list = new CListCtrl({.Columns = {"Model", "Preset", "State"}, .MultiSelect = true});
+///     list->Bind(State(), &GetWhatIsShown, &ListModels);
+///     list->BindSelection(State(), &GetSelectedModels);
 ///     list->OnItemSelected([](const QString& model, bool isSelected) { State().Dispatch(...); });
 ///
 /// New content keeps order, collapsed groups (by name), scroll position and selection; columns fit their content until
@@ -148,7 +149,7 @@ class CListCtrl : public TStateControl<QTreeView> {
   CListModel* const model_;
   std::set<QString> selection_;  // also of rows that are not there now
   std::set<QString> collapsed_;  // groups, by name
-  bool isFilling_ = false;
+  bool isFilling_ = false, isFitting_ = false;
   std::vector<int> widths_;    // as the content needs them
   bool hasOwnWidths_ = false;  // the operator's
   int editedColumn_ = -1;

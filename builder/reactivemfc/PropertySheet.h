@@ -79,8 +79,7 @@ class CPropertySheet : public CDialog {
 /// A sheet that edits a copy of a state. Nothing of it reaches the original before the caller takes the copy:
 ///
 ///     CMaterialSheet sheet(material);
-///     if (sheet.DoModal()) preferences.Modify([&](CPreferences& p) { *p.FindMaterial(name) = sheet.GetEditedState();
-///     });
+///     if (sheet.DoModal()) manager.Modify([&](CPreferences& p) { *p.FindMaterial(name) = sheet.GetEditedState(); });
 template <class TState>
 class CStateSheet : public CPropertySheet {
  public:

@@ -20,12 +20,19 @@ void CStateControl::Keep(ESubscription purpose, CSubscription subscription) {
   subscriptions_[purpose] = std::move(subscription);
 }
 
+void KeepWith(QWidget& window, CSubscription subscription) {
+  struct CHolder : QObject {
+    CHolder(QWidget& parent, CSubscription s) : QObject(&parent), subscription(std::move(s)) {}
+    const CSubscription subscription;
+  };
+  new CHolder(window, std::move(subscription));
+}
+
 void CStateControl::SetEdited() {
   isEdited_ = true;
   // Outside an event of its own the control is called by a menu, a list that dropped down, or a screen reader.
-  if (eventDepth_ == 0)
-    QMetaObject::invokeMethod(
-        &GetWindow(), [this] { ReportEdit(); }, Qt::QueuedConnection);
+  const auto report = [this] { ReportEdit(); };
+  if (eventDepth_ == 0) QMetaObject::invokeMethod(&GetWindow(), report, Qt::QueuedConnection);
 }
 
 void CStateControl::ReportEdit() {

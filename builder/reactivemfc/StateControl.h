@@ -34,7 +34,7 @@ class CStateControl {
   /// Reports now what would be reported when the event loop gets to it.
   void ReportEdit();
 
-  enum ESubscription { Value, Validation, Items, Enabled, SubscriptionCount };
+  enum ESubscription { Value, Validation, Items, SubscriptionCount };
   /// Lives as long as the control, or until the next one for the same purpose.
   void Keep(ESubscription purpose, CSubscription subscription);
 
@@ -73,6 +73,9 @@ class TStateControl : public TWidget, public CStateControl {
     return isHandled;
   }
 };
+
+/// The subscription ends with the window.
+void KeepWith(QWidget& window, CSubscription subscription);
 
 /// Pale yellow and pale red; dark ones when the window is dark.
 QColor GetWarningColor(const QColor& background = Qt::white);
