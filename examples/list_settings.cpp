@@ -40,7 +40,7 @@ QString Describe(const KvPropletSchemaElement& element) {
   }
   if (const auto* const e = dynamic_cast<const KvPropletSchemaMultiString*>(&element)) {
     QStringList options;
-    for (const auto& option : e->GetOptions()) options.append(option.value.section('.', -1));
+    for (const auto& option : e->GetOptions()) options.append(option.value);
     return options.join(" | ");
   }
   return "text";

@@ -192,8 +192,8 @@ bool CPlaceholderPattern::Expand(const Texts& values, QString& out) const {
 }
 
 std::optional<CPlaceholderPattern::SFormat> CPlaceholderPattern::ParseFormatSpec(const QString& text) {
-  static const QRegularExpression grammar(
-      QRegularExpression::anchoredPattern("(?:([^{}])?([<>^]))?([+\\- ])?#?(0)?([0-9]+)?(?:\\.([0-9]+))?L?([sd])?"));
+  static const QRegularExpression grammar(QRegularExpression::anchoredPattern(
+      "(?:([^{}\\x{10000}-\\x{10FFFF}])?([<>^]))?([+\\- ])?#?(0)?([0-9]+)?(?:\\.([0-9]+))?L?([sd])?"));
   enum { Fill = 1, Align, Sign, Zero, Width, Precision, Type };
   const QRegularExpressionMatch match = grammar.match(text);
   if (!match.hasMatch()) return {};

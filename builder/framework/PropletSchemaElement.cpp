@@ -1,8 +1,9 @@
 #include "builder/framework/PropletSchemaElement.h"
 
-#include <QFileInfo>
 #include <algorithm>
 #include <cmath>
+
+#include "foundation/base/FileSystem.h"
 
 namespace vns {
 
@@ -248,7 +249,7 @@ KvPropletSchemaFile::KvPropletSchemaFile(QStringView key, QString caption, QStri
 
 bool KvPropletSchemaFile::IsGood(const QString& path) const {
   if (path.isEmpty()) return canBeEmpty_;
-  const QString extension = QFileInfo(path).suffix();
+  const QString extension = KvFileSystem::SplitPath(KvFileSystem::FromForeign(path)).extension;
   return std::ranges::any_of(filters_, [&](const SFilter& filter) {
     return filter.extensions.contains("*") || filter.extensions.contains(extension, Qt::CaseInsensitive);
   });
@@ -259,9 +260,8 @@ bool KvPropletSchemaFile::RepairValue(QString& path) const {
   if (path.isEmpty()) {
     path = GetDefault();
   } else {
-    const qsizetype extension = QFileInfo(path).suffix().size();
-    if (extension > 0) path.chop(extension + 1);
-    path += '.' + filters_[defaultFilter_].extensions.value(0);
+    const auto [folder, title, extension] = KvFileSystem::SplitPath(KvFileSystem::FromForeign(path));
+    path = folder + title + '.' + filters_[defaultFilter_].extensions.value(0);
   }
   return false;
 }

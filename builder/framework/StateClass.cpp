@@ -23,7 +23,7 @@ CStateCore::CStateCore(CStateClass* owner) : parent_(owner), id_(NextId()) {
 }
 
 CStateCore& CStateCore::operator=(const CStateCore&) {
-  if (hash_ == CStateHash()) changed_ = true;  // a copy counts as changed from the start
+  if (invalid_ && hash_ == CStateHash()) changed_ = true;  // a copy counts as changed from the start
   Invalidate();
   return *this;
 }

@@ -72,8 +72,9 @@ void CStateManagerCore::Enqueue(std::unique_ptr<CStateActionCore> action) {
 }
 
 bool CStateManagerCore::HasWork() {
+  if (!newSubscriptions_.empty() || root_->IsInvalid()) return true;  // a subscriber came or wrote during the cycle
   const std::lock_guard lock(queueLock_);
-  return !queue_.empty() || !newSubscriptions_.empty();
+  return !queue_.empty();
 }
 
 void CStateManagerCore::RunActions() {

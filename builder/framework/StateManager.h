@@ -5,6 +5,7 @@
 #include <typeinfo>
 
 #include "builder/framework/StateClass.h"
+#include "builder/framework/TypeName.h"
 
 namespace ReactiveState {
 
@@ -57,7 +58,7 @@ class CStateManagerCore {
 
   const QString& GetName() const { return name_; }
 
-  /// Runs update cycles until no action waits, at most 8. True: some still wait, the caller should come back soon.
+  /// Runs update cycles until there is nothing more to do, at most 8. True: there is, the caller should come back soon.
   /// Does nothing while an action runs or subscribers are called: either may open a message box, whose event loop gets
   /// here again.
   bool Update();
@@ -164,6 +165,7 @@ class CStateManager : public CStateManagerCore {
  private:
   struct SFunctionAction {
     std::function<void(TRoot&)> function;
+    QString Describe() const { return "function='" + GetTypeName(function.target_type()) + "'"; }
     void Execute(TRoot& root) { function(root); }
   };
 

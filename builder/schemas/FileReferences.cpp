@@ -1,5 +1,8 @@
 #include "builder/schemas/FileReferences.h"
 
+#include <QFileInfo>
+#include <set>
+
 #include "foundation/base/FileSystem.h"
 #include "foundation/base/OptionStore.h"
 
@@ -52,8 +55,10 @@ QStringList ListFileReferences(EFileFolder folder) {
 QStringList FindFilesByExtension(const QString& folder, const QString& extension) {
   QStringList files;
   QStringList folders{""};
+  std::set<QString> visited;  // links may lead back up
   for (qsizetype i = 0; i < folders.size(); ++i) {
     const QString below = folders[i];
+    if (!visited.insert(QFileInfo(folder + "/" + below).canonicalFilePath()).second) continue;
     for (const KvFileSystem::SFolderEntry& entry : KvFileSystem::ListFolder(folder + "/" + below)) {
       if (entry.isHidden) continue;
       const QString path = below + entry.name;

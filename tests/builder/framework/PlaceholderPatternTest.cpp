@@ -33,8 +33,8 @@ TEST(PlaceholderPattern, KnowsValidTemplates) {
     EXPECT_TRUE(CPlaceholderPattern::IsValidPattern(text)) << text;
   }
   for (const char* text : {"{{a}}}}", "}}{{a}}", "{{a{{b}}", "{{a", "a}}", "{{1a}}", "{{a b}}", "{{??x}}", "{{**}}",
-                           "{{a|04d=x}}", "{{a|#x}}", "{{a|*5}}", "{{a|5.}}", "{{a|1001}}", "{{a|4294967296}}",
-                           "{{a|.99999999999999999999}}", "{{ä}}", "{{_0}}"}) {
+                           "{{a|04d=x}}", "{{a|#x}}", "{{a|*5}}", "{{a|5.}}", "{{a|😀>5}}", "{{a|1001}}",
+                           "{{a|4294967296}}", "{{a|.99999999999999999999}}", "{{ä}}", "{{_0}}"}) {
     EXPECT_FALSE(CPlaceholderPattern::IsValidPattern(text)) << text;
   }
   EXPECT_FALSE(CPlaceholderPattern().Compile("x", {}, {{"unused", "{{"}}));

@@ -147,6 +147,7 @@ TEST(PropletSchema, RepairsWhatIsNotGood) {
   EXPECT_EQ(Repair(c_File, "/d.x/a.STL"), std::pair(true, std::string("/d.x/a.STL")));
   EXPECT_EQ(Repair(c_File, "/d.x/a.b.obj"), std::pair(false, std::string("/d.x/a.b.stl")));
   EXPECT_EQ(Repair(c_File, "/d.x/a"), std::pair(false, std::string("/d.x/a.stl")));
+  EXPECT_EQ(Repair(c_File, "C:\\d.x\\a"), std::pair(false, std::string("C:/d.x/a.stl")));
   EXPECT_EQ(Repair(c_File, ""), std::pair(false, std::string("x.stl")));
   EXPECT_EQ(Repair(c_Note, "bad"), std::pair(true, std::string("bad"))) << "only validation asks the validator";
   data.Set(c_Note, "bad");

@@ -147,6 +147,10 @@ TEST(StateClass, AssigningKeepsTheElementsThatBothHave) {
   source.Parts.Clear();
   target = source;
   EXPECT_TRUE(target.Parts.empty());
+  Settle(target);
+  target = source;
+  target.GetHash();
+  EXPECT_FALSE(target.Parts.IsChanged()) << "empty before and after";
   target.Parts.Append().Name = "still part of the tree";
   EXPECT_TRUE(target.IsInvalid());
 }

@@ -187,6 +187,19 @@ TEST(StateManager, SubscribersComeAndGoInsideACycle) {
   EXPECT_EQ(late->calls, 1);
 }
 
+TEST(StateManager, WhatSubscribersWriteReachesTheOthersBeforeTheLoopSleeps) {
+  CManager manager("Test");
+  CView view(manager);
+  const CSubscription writer = manager.Subscribe([](const CRoot& s) { return &s.Other; },
+                                                 [&](const CRoot& s) { manager.Execute(CSetCount{s.Other + 1}); });
+  manager.Update();
+  view.calls = 0;
+  manager.DispatchFunction([](CRoot& root) { root.Other = 5; });
+  EXPECT_FALSE(manager.Update());
+  EXPECT_EQ(manager->Count, 6);
+  EXPECT_EQ(view.calls, 1);
+}
+
 TEST(StateManager, SubscriptionsMayOutliveTheManager) {
   std::optional<CManager> manager(std::in_place, "Test");
   CSubscription subscription = manager->Subscribe([](const CRoot& s) { return &s.Count; }, [](const CRoot&) {});

@@ -220,6 +220,7 @@ TEST(FileReferences, NameFilesOfTheOperatorAndOfTheProgram) {
     const QString path = folder.filePath(file);
     ASSERT_TRUE(QDir().mkpath(QFileInfo(path).path()) && QFile(path).open(QIODevice::WriteOnly));
   }
+  for (const char* link : {"a/up", "a/again"}) ASSERT_TRUE(QFile::link(folder.path(), folder.filePath(link)));
   EXPECT_EQ(ResolveBaseplateFilePath("u: b.stl"), "") << "nobody has said where they are";
   OperatorFolder() = [&](EFileFolder which) { return which == EFileFolder::Baseplates ? folder.path() : QString(); };
   EXPECT_EQ(ListBaseplateFiles().mid(0, 2), (QStringList{"u: b.stl", "u: a/c.STL"}));
