@@ -8,6 +8,7 @@
 #include <QTemporaryDir>
 
 #include "builder/geometry/ModelFile.h"
+#include "builder/state/ApplicationSettings.h"
 #include "builder/state/DataDirectory.h"
 #include "tests/support/GuiApplication.h"
 #include "tests/support/Meshes.h"
@@ -289,6 +290,7 @@ TEST(Registry, OutlastsTheProgram) {
   EXPECT_TRUE(first.StoreRegistry());
   EXPECT_TRUE(second.LoadRegistry());
   EXPECT_EQ(second.Registry.ComputeHash(), first.Registry.ComputeHash());
+  EXPECT_EQ(CApplicationSettings().GetDataPath(), "/somewhere/Vantrel System/") << "known before there is a state";
 }
 
 TEST(SystemVariables, CountPlatforms) {
