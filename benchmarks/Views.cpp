@@ -67,6 +67,20 @@ void TurnPlatform(benchmark::State& state) {
 }
 BENCHMARK(TurnPlatform)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 
+/// A window on the platform opens: everything is new to it.
+void OpenView(benchmark::State& state) {
+  const QUuid id = Platform().id;
+  for (auto _ : state) {
+    CPlatform3DScene scene;
+    scene.SetWindowVisibilityIgnored(true);
+    scene.Create(1280, 800);
+    scene.AttachPlatform(id);
+    State().Update();
+    scene.OnIdleRender(0);
+  }
+}
+BENCHMARK(OpenView)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+
 /// One model moves, as while it is dragged: what the view needs to follow, without the picture.
 void FollowMovedModel(benchmark::State& state) {
   CFullPlatform& platform = Platform();

@@ -45,7 +45,8 @@ bool CAvailableModelsPreview3DScene::ShowModel(const QString& path) {
     if (KvCameraObject* camera = graph.GetActiveCameraObject()) {
       const SNamedView& view = NamedViews().at("default");
       camera->GetCamera().SetViewParams(view.eye, {0, 0, 0}, view.up);
-      LookAt(object, 0);
+      constexpr float c_border = 0.05f;  // in perspective a sphere looks larger than it is
+      LookAt(object, c_border);
     }
   }
   Render();
