@@ -12,6 +12,7 @@ class CConfigurationPage : public CPropertyPage {
  public:
   explicit CConfigurationPage(CStateManager<CConfigurationOptions>& options) : form_(this, options) {
     auto* const introduction = new CRichStaticCtrl;
+    introduction->setFocusPolicy(Qt::ClickFocus);
     introduction->SetParagraphAlignment(CRichStaticCtrl::Centered)
         .SetTextSize(CRichStaticCtrl::Colored16)
         .AppendText("Vantrel Builder is not yet configured...")
@@ -41,13 +42,17 @@ class CConfigurationPage : public CPropertyPage {
     const auto isSelected = [option](const CConfigurationOptions& o) { return o.SelectedOption == option; };
     form_.Add(new CRadioButtonCtrl(text, option == EOption::CreateNew), isSelected,
               [option](CConfigurationOptions& o, bool) { o.SelectOption(option); });
+    const auto getValidation = [=](const CConfigurationOptions& o) {
+      return isSelected(o) ? (o.*validation).Get() : CStateValidation();
+    };
     form_.BeginIndent();
     form_.Add(
         caption,
         new CBrowseCtrl({.BrowseKind = CBrowseCtrl::Folder,
                          .BaseFolder = KvFileSystem::GetSpecialFolder(KvFileSystem::ESpecialFolder::Documents)}),
         [=](const CConfigurationOptions& o) { return isSelected(o) ? std::optional((o.*get)()) : std::nullopt; }, set,
-        [=](const CConfigurationOptions& o) { return isSelected(o) ? (o.*validation).Get() : CStateValidation(); });
+        getValidation);
+    form_.Add(new CValidationCtrl, getValidation, nullptr).SetMargins({8, 0, 8, 0});
     form_.EndIndent();
   }
 

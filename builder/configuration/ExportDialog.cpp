@@ -5,9 +5,10 @@
 
 namespace {
 
-using Flag = CStateAtom<bool> CExportOptions::*;
-using Path = CStateAtom<QString> CExportOptions::*;
-using Validation = CStateAtom<CStateValidation> CExportOptions::*;
+using Options = CExportOptions;
+using Flag = CStateAtom<bool> Options::*;
+using Path = CStateAtom<QString> Options::*;
+using Validation = CStateAtom<CStateValidation> Options::*;
 
 /// Whether the settings let models go anywhere when they are printed.
 bool MovesModels(const CPreferences& preferences) {
@@ -15,80 +16,85 @@ bool MovesModels(const CPreferences& preferences) {
          preferences.ModelDirectories.Find(&CModelDirectory::ReExportModels, true);
 }
 
-class CExportForm : public CForm<CExportOptions> {
+class CExportPage : public CPropertyPage {
  public:
-  CExportForm(CExportDialog& dialog, CStateManager<CExportOptions>& options)
-      : CForm(&dialog, options), options_(options) {}
+  explicit CExportPage(CStateManager<Options>& options) : options_(options), form_(this, options) {
+    form_.Section("Platform");
+    AddFile("Platform file", {"STL Files", "*.stl"}, &Options::ExportPlatform, &Options::PlatformPath,
+            &Options::PlatformPathValidation);
+    AddFile("Separate components", {"STL Files", "*.stl"}, &Options::SplitComponents, &Options::SeparateComponentPath,
+            &Options::SeparateComponentPathValidation, &Options::ExportPlatform);
+    if (MovesModels(State()->Preferences)) {
+      AddPath("Processed models", new CStaticCtrl("Processed models:", {.AutoWidth = true}),
+              {.BrowseKind = CBrowseCtrl::Folder}, &Options::ExportPlatform, &Options::MovedModelsFolderPath,
+              &Options::MovedModelsFolderPathValidation);
+    }
+    form_.Section("Reports");
+    AddFile("Report CSV", {"CSV Files", "*.csv"}, &Options::GenerateReportCSV, &Options::ReportCSVPath,
+            &Options::ReportCSVPathValidation);
+    AddFile("Report PDF", {"PDF Files", "*.pdf"}, &Options::GenerateReportPDF, &Options::ReportPDFPath,
+            &Options::ReportPDFPathValidation);
+    AddFlag("Open report PDF", &Options::OpenReportPDF, &Options::GenerateReportPDF);
+    form_.Section("Document");
+    AddFile("Save document", {"Platform Documents", "*.vnb"}, &Options::SaveDocument, &Options::DocumentPath,
+            &Options::DocumentPathValidation);
+    AddFlag("Close document", &Options::CloseDocument);
+  }
 
-  /// Whether a file is written, and where. The other flag has to be set as well, if there is one.
-  void AddFile(const QString& text, Flag isWritten, Path path, Validation validation, const CBrowseCtrl::SFilter& type,
-               Flag condition = nullptr) {
+  bool IsValid() const override { return CPropertyPage::IsValid() && options_->IsValid(); }
+
+ private:
+  CCheckBoxCtrl* MakeCheck(const QString& text, Flag flag, Flag condition) {
     auto* const check = new CCheckBoxCtrl(text);
+    Bind(*check, options_, flag);
     if (condition) BindEnabled(*check, options_, condition);
-    AddPath(check, path, validation,
-            {.BrowseKind = CBrowseCtrl::SaveFile, .Filters = {type}, .DefaultExtension = type.Pattern},
-            [=](const CExportOptions& o) { return o.*isWritten && (!condition || o.*condition); });
-    Bind(*check, options_, isWritten);
+    return check;
+  }
+
+  /// The condition is the flag that has to be set before this one counts.
+  void AddFlag(const QString& text, Flag flag, Flag condition = nullptr) {
+    form_.Add(MakeCheck(text, flag, condition));
+  }
+
+  void AddFile(const QString& text, const CBrowseCtrl::SFilter& type, Flag isWritten, Path path, Validation validation,
+               Flag condition = nullptr) {
+    AddPath(
+        text, MakeCheck(text, isWritten, condition),
+        {.BrowseKind = CBrowseCtrl::SaveFile, .Filters = {type}, .DefaultExtension = type.Pattern},
+        [=](const Options& o) { return o.*isWritten && (!condition || o.*condition); }, path, validation);
   }
 
   /// The path stands below what it is for, and what is the matter with it beside that.
-  void AddPath(QWidget* heading, Path path, Validation validation, const CBrowseCtrl::Settings& browse,
-               std::function<bool(const CExportOptions&)> isEnabled) {
-    BeginRow();
-    Add(heading);
-    Add(
-        new CValidationCtrl, [=](const CExportOptions& o) { return GetShortValidation(o.*validation, o.*path); },
-        nullptr)
-        .SetStretchWidth(100);
-    EndRow();
-    BeginIndent();
+  void AddPath(const QString& name, QWidget* heading, const CBrowseCtrl::Settings& browse,
+               std::function<bool(const Options&)> isWritten, Path path, Validation validation) {
+    form_.BeginRow();
+    form_.Add(heading);
+    form_.Add(
+        new CValidationCtrl,
+        [=](const Options& o) {
+          CStateValidation shown = o.*validation;
+          shown.Message.remove(" '" + o.*path + "'");  // can be read in the field
+          return shown;
+        },
+        nullptr);
+    form_.EndRow();
     auto* const field = new CBrowseCtrl(browse);
-    Add(field, path, SAssignEdit(), validation);
-    BindEnabled(*field, options_, isEnabled);
-    EndIndent();
+    field->setAccessibleName(name);
+    form_.Add(field, path, SAssignEdit(), validation).SetMargins({24, 0, 8, 0});
+    BindEnabled(*field, options_, isWritten);
   }
 
- private:
-  /// The path itself can be read already.
-  static CStateValidation GetShortValidation(CStateValidation validation, const QString& path) {
-    validation.Message.remove(" '" + path + "'");
-    return validation;
-  }
-
-  CStateManager<CExportOptions>& options_;
+  CStateManager<Options>& options_;
+  CForm<Options> form_;
 };
 
 }  // namespace
 
 CExportDialog::CExportDialog(const CExportOptions& options)
-    : CDialog({.Caption = "Export, Save and Close Document",
-               .HelpId = 1068,
-               .Size = {360, 0},
-               .ResizeMode = EResize::Width}),
-      options_(EditCopy("VNBuilder.Export", options)) {
-  using O = CExportOptions;
-  const CBrowseCtrl::SFilter stl{"STL Files", "*.stl"}, csv{"CSV Files", "*.csv"}, pdf{"PDF Files", "*.pdf"},
-      vnb{"Platform Documents", "*.vnb"};
-  CExportForm form(*this, options_);
-  form.Section("Platform");
-  form.AddFile("Platform file", &O::ExportPlatform, &O::PlatformPath, &O::PlatformPathValidation, stl);
-  form.AddFile("Separate components", &O::SplitComponents, &O::SeparateComponentPath,
-               &O::SeparateComponentPathValidation, stl, &O::ExportPlatform);
-  if (MovesModels(State()->Preferences)) {
-    form.AddPath(new CStaticCtrl("Processed models", {.AutoWidth = true}), &O::MovedModelsFolderPath,
-                 &O::MovedModelsFolderPathValidation, {.BrowseKind = CBrowseCtrl::Folder}, &O::ExportPlatform);
-  }
-  form.Section("Reports");
-  form.AddFile("Report CSV", &O::GenerateReportCSV, &O::ReportCSVPath, &O::ReportCSVPathValidation, csv);
-  form.AddFile("Report PDF", &O::GenerateReportPDF, &O::ReportPDFPath, &O::ReportPDFPathValidation, pdf);
-  auto* const open = new CCheckBoxCtrl("Open report PDF");
-  form.Add(open, &O::OpenReportPDF);
-  BindEnabled(*open, options_, &O::GenerateReportPDF);
-  form.Section("Document");
-  form.AddFile("Save document", &O::SaveDocument, &O::DocumentPath, &O::DocumentPathValidation, vnb);
-  form.Add(new CCheckBoxCtrl("Close document"), &O::CloseDocument);
-  form.Section();
-  form.AddButtons(MakeButtons("Export"));
+    : CStateSheet("VNBuilder.Export", options,
+                  {.Name = "Export, Save and Close Document",
+                   .OkText = "Export",
+                   .Size = {340, 0},
+                   .ResizeMode = EResize::Width}) {
+  AddPage<CExportPage>("Export", 1068, Manager());
 }
-
-bool CExportDialog::IsValid() const { return CDialog::IsValid() && options_->IsValid(); }

@@ -51,6 +51,7 @@ void CFormLayout::EndIndent() { layouter_.End(); }
 
 /// Opens the group that holds a control and its caption.
 CLayouter& CFormLayout::BeginField() {
+  hasFields_ = true;
   captions_ == Above ? layouter_.BeginVertical() : layouter_.BeginHorizontal();
   layouter_.SetAlignment(isInRow_ && captions_ == Above ? 6 : 3);  // a button stands beside the field, not its caption
   if (!isInRow_) return layouter_.SetMargins(LayoutCaptionMargins);
@@ -81,11 +82,15 @@ CLayouter& CFormLayout::Add(const QString& caption, QWidget* control) {
     for (QWidget* const other : captionsBeside_) other->setMinimumWidth(width);
   }
   layouter_.Add(control).SetAlignment(3);
+  if (captions_ == Above && dynamic_cast<CStaticCtrl*>(control)) layouter_.SetMargins(LayoutFieldMargins);
   return layouter_.End();
 }
 
 void CFormLayout::AddButtons(const std::vector<QWidget*>& buttons) {
-  layouter_.BeginHorizontal().SetMargins(LayoutVerticalGap).SetAlignment(5);
+  if (std::exchange(isInSection_, false)) layouter_.End();
+  // Where the fields end, if there are any.
+  layouter_.BeginHorizontal().SetMargins(LayoutVerticalGap + (hasFields_ ? LayoutButtonMargins : QMargins()));
+  layouter_.SetAlignment(5);
   for (QWidget* const button : buttons) {
     layouter_.Add(button);
     if (button != buttons.front()) layouter_.SetMargins(LayoutHorizontalGap);

@@ -26,7 +26,7 @@ class CFormLayout {
   /// the whole field: `.SetStretchWidth(70)`.
   CLayouter& Add(QWidget* control);
   CLayouter& Add(const QString& caption, QWidget* control);
-  /// Buttons at the right.
+  /// Buttons at the right, behind the last section.
   void AddButtons(const std::vector<QWidget*>& buttons);
 
   CLayouter& Layouter() { return layouter_; }
@@ -38,7 +38,7 @@ class CFormLayout {
   const ECaptions captions_;
   QString heading_;
   std::vector<QWidget*> captionsBeside_;  // all as wide as the widest
-  bool isInSection_ = false, isInRow_ = false, isFirstInRow_ = false;
+  bool isInSection_ = false, isInRow_ = false, isFirstInRow_ = false, hasFields_ = false;
 };
 
 /// Writes down a window: what it shows, what an edit does, and where it stands.

@@ -17,6 +17,7 @@ inline constexpr QMargins LayoutFieldMargins{-4, 0, 4, 0};     // of a caption: 
 inline constexpr QMargins LayoutHorizontalGap{8, 0, 0, 0};     // before the next control in a row
 inline constexpr QMargins LayoutVerticalGap{0, 8, 0, 0};       // above the next button in a column
 inline constexpr QMargins LayoutSmallVerticalGap{0, 4, 0, 0};  // above the next control in a pane
+inline constexpr QMargins LayoutButtonMargins{0, 0, 8, 6};     // of the buttons below captioned fields
 inline constexpr QMargins LayoutIndentMargins{16, 0, 16, 0};   // of what depends on the control above it
 
 /// Places the windows of a page, pane or dialog: a tree of vertical and horizontal groups, written down once.

@@ -26,3 +26,20 @@ inline void ShowActive(QWidget& window) {
   window.activateWindow();
   ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
 }
+
+/// The control that says this, or that stands under this caption (without its colon); null when there is none.
+template <class T>
+T* Find(const QWidget& window, const QString& text) {
+  for (T* const control : window.findChildren<T*>()) {
+    if (control->accessibleName() == text || control->property("text") == text) return control;
+  }
+  return nullptr;
+}
+
+/// Types over what stands in the field.
+inline void Retype(QWidget* field, const QString& text) {
+  field->setFocus();
+  QTest::keyClick(field, Qt::Key_A, Qt::ControlModifier);
+  QTest::keyClick(field, Qt::Key_Backspace);
+  QTest::keyClicks(field, text);
+}

@@ -39,13 +39,6 @@ class CThingSheet : public CStateSheet<CThing> {
   }
 };
 
-QPushButton* FindButton(QWidget& window, const QString& text) {
-  for (auto* const button : window.findChildren<QPushButton*>()) {
-    if (button->text() == text) return button;
-  }
-  return nullptr;
-}
-
 class SheetTest : public WidgetTest {
  protected:
   SheetTest() { CNamePage::made = 0; }
@@ -75,7 +68,7 @@ TEST_F(SheetTest, EnterRightAfterAFaultIsRefusedAndRightAfterItsRepairAccepted) 
   QTest::keyClick(&name, Qt::Key_Backspace);
   QTest::keyClick(&name, Qt::Key_Return);
   EXPECT_TRUE(sheet.isVisible());
-  EXPECT_FALSE(FindButton(sheet, "OK")->isEnabled());
+  EXPECT_FALSE(Find<QPushButton>(sheet, "OK")->isEnabled());
   EXPECT_TRUE(name.hasFocus());
   QTest::keyClicks(&name, "x");
   QTest::keyClick(&name, Qt::Key_Return);
@@ -136,12 +129,22 @@ TEST_F(SheetTest, SheetsOfOneNameShareTheirPage) {
   EXPECT_EQ(other.GetActivePage(), 0);
 }
 
+TEST_F(SheetTest, TypingReplacesTheFirstField) {
+  for (const auto look : {CPropertySheet::Tabs, CPropertySheet::Icons}) {
+    CThingSheet sheet({.Name = "Thing", .Look = look});
+    ShowActive(sheet);
+    EXPECT_TRUE(Edit(sheet).hasFocus());
+    EXPECT_EQ(Edit(sheet).selectedText(), "Old");
+  }
+}
+
 TEST_F(SheetTest, ButtonsAndHelp) {
   unsigned topic = 0;
   SetHelp([&](unsigned t) { topic = t; });
   CThingSheet sheet({.Name = "Thing", .OkText = "Create"});
   ShowActive(sheet);
-  EXPECT_TRUE(FindButton(sheet, "Create") && FindButton(sheet, "Cancel") && !FindButton(sheet, "Apply"));
+  EXPECT_TRUE(Find<QPushButton>(sheet, "Create") && Find<QPushButton>(sheet, "Cancel") &&
+              !Find<QPushButton>(sheet, "Apply"));
   QTest::keyClick(&sheet, Qt::Key_F1);
   EXPECT_EQ(topic, 0x20001u);
   QTest::keyClick(&sheet, Qt::Key_Escape);

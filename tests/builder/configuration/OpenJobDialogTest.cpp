@@ -1,0 +1,24 @@
+#include "builder/configuration/OpenJobDialog.h"
+
+#include "builder/reactivemfc/Controls.h"
+#include "tests/support/WidgetApplication.h"
+
+class OpenJobTest : public WidgetTest {};
+
+TEST_F(OpenJobTest, TakesAnyReferenceButNotOneThatWasDeleted) {
+  COpenJobDialog dialog;
+  ShowActive(dialog);
+  auto* const open = Find<QPushButton>(dialog, "Open");
+  auto* const field = dialog.findChild<CBrowseCtrl*>();
+  EXPECT_TRUE(open->isEnabled());
+  Retype(field, "4");
+  Retype(field, "");
+  dialog.UpdateNow();
+  EXPECT_FALSE(open->isEnabled());
+  EXPECT_EQ(field->GetValidation().Message, "Reference is empty.");
+  EXPECT_EQ(dialog.GetJob().Reference, "4");
+  Retype(field, "Job 4711");
+  QTest::keyClick(field, Qt::Key_Return);
+  EXPECT_FALSE(dialog.isVisible());
+  EXPECT_EQ(dialog.GetJob().Reference, "Job 4711");
+}
