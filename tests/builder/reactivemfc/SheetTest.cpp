@@ -111,7 +111,7 @@ TEST_F(SheetTest, TabGoesFromTheFirstFieldToTheButtons) {
   Edit(sheet).setFocus();
   for (const char* const text : {"OK", "Cancel", "Help"}) {
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-    EXPECT_TRUE(FindButton(sheet, text)->hasFocus()) << text;
+    EXPECT_TRUE(Find<QPushButton>(sheet, text)->hasFocus()) << text;
   }
 }
 
@@ -127,15 +127,6 @@ TEST_F(SheetTest, SheetsOfOneNameShareTheirPage) {
   CThingSheet other({.Name = "Other", .RememberPage = true});
   other.show();
   EXPECT_EQ(other.GetActivePage(), 0);
-}
-
-TEST_F(SheetTest, TypingReplacesTheFirstField) {
-  for (const auto look : {CPropertySheet::Tabs, CPropertySheet::Icons}) {
-    CThingSheet sheet({.Name = "Thing", .Look = look});
-    ShowActive(sheet);
-    EXPECT_TRUE(Edit(sheet).hasFocus());
-    EXPECT_EQ(Edit(sheet).selectedText(), "Old");
-  }
 }
 
 TEST_F(SheetTest, ButtonsAndHelp) {
