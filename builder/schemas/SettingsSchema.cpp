@@ -12,10 +12,8 @@ CSettingsSchema::CSettingsSchema(uint32_t version, QStringView rootKey, const ch
 void CSettingsSchema::Convert(const KvPropletData& source, KvPropletData& target) const {
   const uint32_t* const stored = source.Find<uint32_t>(c_versionKey);
   const uint32_t version = stored ? *stored : 1;
-  if (version == 0 || version > version_) {
-    throw CbExceptionWrongFileVersion("The " + GetRoot()->GetCaption() + " were stored by a newer version.");
-  }
-  if (version == version_) return KvPropletSchema::Convert(source, target);
+  if (version == 0) throw CbExceptionWrongFileVersion("The " + GetRoot()->GetCaption() + " are of an unknown version.");
+  if (version >= version_) return KvPropletSchema::Convert(source, target);  // refuses newer ones
   KvPropletData upgraded = source;
   Upgrade(version, upgraded);
   KvPropletSchema::Convert(upgraded, target);
