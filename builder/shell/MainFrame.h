@@ -18,6 +18,7 @@ class CMainFrame : public QMainWindow {
   CMainFrame();
   ~CMainFrame() override;
 
+  CCommands& GetCommands() { return commands_; }
   /// Null while no document is open.
   CChildView* GetActiveView() const;
   /// Shows what has changed: commands, titles and all views.
