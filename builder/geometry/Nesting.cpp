@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <set>
 
 #include "builder/geometry/NestingLayout.h"
 #include "builder/geometry/SurfaceTree.h"
@@ -15,13 +16,15 @@ namespace {
 constexpr uint32_t c_attempts = 8;         // layouts that search side by side, whatever the number of threads
 constexpr float c_looseDensity = 0.62f;    // of the plate: pieces that find their place at once
 constexpr float c_usualDensity = 0.8f;     // reached without much searching
+constexpr float c_likelyDensity = 0.85f;   // hardly ever exceeded
 constexpr int64_t c_effortPerPiece = 100;  // comparisons between two looks at the attempts
-constexpr int c_roundsForPart = 12, c_roundsForAll = 75;
+constexpr int c_roundsForPart = 12, c_roundsForAll = 140, c_roundsForPiece = 40;
 constexpr int c_roundsBetweenExchange = 3;
 constexpr float c_searchMargin = 0.02f;  // mm; the search is not exact
-constexpr float c_exactMargin = 0.002f;  // mm; for the rounding of written files
+constexpr float c_exactMargin = 0.006f;  // mm; aimed at, so that the steps can end a little before
 constexpr int c_settlingSteps = 25, c_settlingRounds = 60;
-constexpr float c_settlingReach = 0.25f;  // mm; what comes closer than that beyond the distance is watched
+constexpr float c_settlingReach = 0.15f;  // mm; what comes closer than that beyond the distance is watched
+constexpr float c_settlingSlack = 0.06f;  // mm that pieces may move before their surfaces are searched again
 constexpr float c_pi = std::numbers::pi_v<float>;
 
 struct SStandingPiece {
@@ -59,6 +62,7 @@ class CNester {
   bool DoesFitAlone(size_t piece) const;
   Walls MakeWalls(float part) const;
   float GetFreeArea(float part) const;
+  std::vector<size_t> Sort(const std::vector<size_t>& pieces, float freeArea) const;
   std::vector<SSolution> Grow(const std::vector<size_t>& pieces, const Walls&, float freeArea, int rounds) const;
   std::optional<SSolution> Settle(const SSolution&, const Walls&) const;
 
@@ -151,12 +155,28 @@ bool CNester::DoesFitAlone(size_t piece) const {
   return false;
 }
 
+/// In which order pieces come onto the plate, the first one last: as many of the given order as are likely to fit, the
+/// large ones first, since small ones find a gap later; then the others, the small ones first.
+std::vector<size_t> CNester::Sort(const std::vector<size_t>& pieces, float freeArea) const {
+  const auto getArea = [&](size_t piece) { return pieces_[piece].shape->GetArea(); };
+  std::vector<size_t> order = pieces;
+  auto others = order.begin();
+  for (float area = 0; others != order.end(); ++others) {
+    area += getArea(*others);
+    if (area > c_likelyDensity * freeArea) break;
+  }
+  std::stable_sort(order.begin(), others, [&](size_t a, size_t b) { return getArea(a) > getArea(b); });
+  std::stable_sort(others, order.end(), [&](size_t a, size_t b) { return getArea(a) < getArea(b); });
+  std::ranges::reverse(order);
+  return order;
+}
+
 /// Several layouts look for a place for ever more pieces; whenever one has succeeded, all go on from there.
 /// Returns what was reached, the most pieces last.
 std::vector<SSolution> CNester::Grow(const std::vector<size_t>& pieces, const Walls& walls, float freeArea,
                                      int rounds) const {
   std::vector<SSolution> reached;
-  std::vector<size_t> waiting(pieces.rbegin(), pieces.rend());
+  std::vector<size_t> waiting = Sort(pieces, freeArea);  // the next one last
   SSolution current;
   float area = 0;
   const auto add = [&](float limit) {
@@ -166,6 +186,7 @@ std::vector<SSolution> CNester::Grow(const std::vector<size_t>& pieces, const Wa
       waiting.pop_back();
     } while (!waiting.empty() && area + pieces_[waiting.back()].shape->GetArea() < limit * freeArea);
   };
+  std::set<size_t> delayed;
   for (uint32_t stage = 0; !waiting.empty(); ++stage) {
     add(stage == 0 ? c_looseDensity : (area / freeArea + c_usualDensity) / 2);
 
@@ -191,11 +212,22 @@ std::vector<SSolution> CNester::Grow(const std::vector<size_t>& pieces, const Wa
       isDone[k] = layouts[k].Separate(c_effortPerPiece * int64_t(current.pieces.size()));
     };
     size_t winner = c_attempts;
-    for (bool isFirst = true; winner == c_attempts; isFirst = false) {
+    for (int round = 0; winner == c_attempts; ++round) {
       if (rounds-- <= 0) return reached;
-      tbb::parallel_for(size_t(0), size_t(c_attempts), [&](size_t k) { work(k, isFirst); });
+      // A smaller one may find a place more easily; this one gets another chance at the end.
+      const size_t last = current.pieces.back();
+      if (round == c_roundsForPiece && !waiting.empty() && delayed.insert(last).second) break;
+      tbb::parallel_for(size_t(0), size_t(c_attempts), [&](size_t k) { work(k, round == 0); });
       winner = size_t(std::ranges::find(isDone, 1) - isDone.begin());
       if (rounds % c_roundsBetweenExchange == 0) Exchange(layouts);
+    }
+    if (winner == c_attempts) {
+      while (current.pieces.size() > current.places.size()) {
+        waiting.insert(waiting.begin(), current.pieces.back());
+        area -= pieces_[current.pieces.back()].shape->GetArea();
+        current.pieces.pop_back();
+      }
+      continue;
     }
     const auto& found = layouts[winner].GetPieces();
     current.places.clear();
@@ -227,6 +259,16 @@ std::optional<SSolution> CNester::Settle(const SSolution& solution, const Walls&
     standing.push_back({&piece, solution.places[i], 1, piece.mayTurn ? 1 / (radius * radius) : 0});
   }
 
+  /// Two pieces side by side.
+  struct SNeighbours {
+    size_t a, b;
+    std::vector<CSurfaceTree::Pair> close;
+    float validFor = -1;  // mm that they may still move until other triangles come close
+  };
+  std::vector<SNeighbours> neighbours;
+  for (size_t b = first; b < standing.size(); ++b)
+    for (size_t a = 0; a < b; ++a) neighbours.push_back({a, b, {}});
+
   /// A place where two pieces, or a piece and a wall, come close.
   struct SContact {
     size_t a, b;                    // b = a: a wall
@@ -234,44 +276,44 @@ std::optional<SSolution> CNester::Settle(const SSolution& solution, const Walls&
     CbVector2f armA, armB, normal;  // from the middles to the place; from b to a
   };
   const float distance = options_.minimumDistance + c_exactMargin;
-  /// What is known of two pieces from an earlier step.
-  struct SKnown {
-    std::optional<CSurfaceTree::SNearest> nearest;
-    float atLeast = 0;  // they are no closer than that
-  };
-  std::vector<SKnown> known(standing.size() * standing.size());
+  std::vector<std::vector<SContact>> found(neighbours.size());
   for (int step = 0; step < c_settlingSteps; ++step) {
-    std::vector<SContact> contacts;
-    for (size_t b = first; b < standing.size(); ++b)
-      for (size_t a = 0; a < b; ++a) {
-        const CbVector2f way{standing[b].place.x - standing[a].place.x, standing[b].place.y - standing[a].place.y};
-        const float reach = standing[a].piece->shape->GetRadius() + standing[b].piece->shape->GetRadius() + distance;
-        if (way.SquaredLength() < reach * reach && known[a * standing.size() + b].atLeast < distance)
-          contacts.push_back({a, b, 0, {}, {}, {}});
-      }
-    tbb::parallel_for(size_t(0), contacts.size(), [&](size_t i) {
-      SContact& contact = contacts[i];
-      const SNestingPlace &a = standing[contact.a].place, &b = standing[contact.b].place;
-      const float cosine = std::cos(a.angle), sine = std::sin(a.angle);
-      const CbVector2f way{b.x - a.x, b.y - a.y};
-      const CSurfaceTree::SPlace place{std::cos(b.angle - a.angle), std::sin(b.angle - a.angle),
+    tbb::parallel_for(size_t(0), neighbours.size(), [&](size_t i) {
+      auto& [indexA, indexB, close, validFor] = neighbours[i];
+      const auto &a = standing[indexA], &b = standing[indexB];
+      found[i].clear();
+      const CbVector2f way{b.place.x - a.place.x, b.place.y - a.place.y};
+      const float cosine = std::cos(a.place.angle), sine = std::sin(a.place.angle);
+      const CSurfaceTree::SPlace place{std::cos(b.place.angle - a.place.angle), std::sin(b.place.angle - a.place.angle),
                                        cosine * way.x + sine * way.y, cosine * way.y - sine * way.x};
-      auto& [nearest, atLeast] = known[contact.a * standing.size() + contact.b];
-      nearest = standing[contact.a].piece->surface->FindNearest(*standing[contact.b].piece->surface, place,
-                                                                distance + c_settlingReach, nearest);
-      if (!nearest) atLeast = distance + c_settlingReach;
-      contact.gap = c_settlingReach;
-      if (!nearest) return;
+      if (validFor < 0) {
+        const float limit = distance + c_settlingReach + c_settlingSlack;
+        const float apart = way.Length() - a.piece->shape->GetRadius() - b.piece->shape->GetRadius() - limit;
+        close.clear();
+        if (apart < 0) close = a.piece->surface->FindClose(*b.piece->surface, place, limit);
+        validFor = std::max(apart, 0.0f) + c_settlingSlack;
+      }
       const auto turn = [&](const CbVector3f& p) {
         return CbVector2f{cosine * p.x - sine * p.y, sine * p.x + cosine * p.y};
       };
-      contact.gap = nearest->distance - distance;
-      contact.armA = turn(nearest->point);
-      contact.armB = turn(nearest->other) - way;
-      contact.normal = nearest->distance > 1e-3f ? turn((nearest->point - nearest->other) / nearest->distance)
-                                                 : -way.GetNormalized();
+      std::vector<CSurfaceTree::SNearest> places;
+      for (const CSurfaceTree::Pair& pair : close) {
+        places.push_back(a.piece->surface->Measure(*b.piece->surface, place, pair));
+        if (places.back().distance >= distance + c_settlingReach) places.pop_back();
+      }
+      // Of places next to each other, the closest counts.
+      std::ranges::stable_sort(places, {}, &CSurfaceTree::SNearest::distance);
+      std::vector<CbVector3f> taken;
+      for (const CSurfaceTree::SNearest& nearest : places) {
+        if (std::ranges::any_of(taken, [&](const CbVector3f& p) { return (p - nearest.point).Length() < 1; })) continue;
+        taken.push_back(nearest.point);
+        found[i].push_back({indexA, indexB, nearest.distance - distance, turn(nearest.point), turn(nearest.other) - way,
+                            nearest.distance > 1e-3f ? turn((nearest.point - nearest.other) / nearest.distance)
+                                                     : -way.GetNormalized()});
+      }
     });
-    std::erase_if(contacts, [](const SContact& contact) { return contact.gap >= c_settlingReach; });
+    std::vector<SContact> contacts;
+    for (const auto& some : found) contacts.insert(contacts.end(), some.begin(), some.end());
     for (size_t i = first; i < standing.size(); ++i) {
       const SNestingPlace& place = standing[i].place;
       for (const auto& wall : walls) {
@@ -284,7 +326,7 @@ std::optional<SSolution> CNester::Settle(const SSolution& solution, const Walls&
         if (gap < c_settlingReach) contacts.push_back({i, i, gap, arm, {}, -wall.normal});
       }
     }
-    if (std::ranges::all_of(contacts, [](const SContact& contact) { return contact.gap > -c_exactMargin / 2; })) {
+    if (std::ranges::all_of(contacts, [](const SContact& contact) { return contact.gap > 0.001f - c_exactMargin; })) {
       SSolution settled = solution;
       for (size_t i = first; i < standing.size(); ++i) settled.places[i - first] = standing[i].place;
       return settled;
@@ -311,6 +353,7 @@ std::optional<SSolution> CNester::Settle(const SSolution& solution, const Walls&
         b.moved -= contact.normal * (force * b.push);
         b.turned -= force * b.turn * leverB;
       }
+    std::vector<float> ways(standing.size());
     for (size_t i = first; i < standing.size(); ++i) {
       SStanding& piece = standing[i];
       const float way = piece.moved.Length() + std::abs(piece.turned) * piece.piece->shape->GetRadius();
@@ -318,9 +361,9 @@ std::optional<SSolution> CNester::Settle(const SSolution& solution, const Walls&
       piece.place.x += scale * piece.moved.x;
       piece.place.y += scale * piece.moved.y;
       piece.place.angle += scale * piece.turned;
-      for (size_t k = 0; k < standing.size(); ++k)
-        known[std::min(i, k) * standing.size() + std::max(i, k)].atLeast -= scale * way;
+      ways[i] = scale * way;
     }
+    for (SNeighbours& pair : neighbours) pair.validFor -= ways[pair.a] + ways[pair.b];
   }
   return std::nullopt;
 }

@@ -10,7 +10,6 @@ namespace {
 
 constexpr float c_pi = std::numbers::pi_v<float>;
 constexpr float c_tolerance = 0.02f;  // mm; the exact distances are settled afterwards
-constexpr int c_lookAround = 6;       // sectors to both sides in which a neighbour can touch: 67 degrees
 constexpr int c_gentleSteps = 15;     // while pieces still lie upon each other
 constexpr int c_stepsBetweenChecks = 20, c_mostSteps = 400;
 constexpr int c_jumpAttempts = 60;
@@ -78,10 +77,10 @@ CNestingLayout::SPush CNestingLayout::ComputePush(size_t piece, const SNestingPl
     const float reach = shape.GetRadius() + other.shape->GetRadius() + 1, distance = way.Length();
     if (distance >= reach + shape.GetMinimumDistance()) continue;
     const float direction = std::atan2(way.y, way.x);
-    if (shape.GetReach(direction - place.angle) + other.shape->GetReach(direction + c_pi - other.place.angle) +
-            shape.GetMinimumDistance() + 0.1f <
-        distance)
-      continue;  // a straight line runs between them
+    const float ownReach = shape.GetReach(direction - place.angle) + shape.GetMinimumDistance() + 0.1f;
+    const float otherReach =
+        other.shape->GetReach(direction + c_pi - other.place.angle) + shape.GetMinimumDistance() + 0.1f;
+    if (ownReach + otherReach - shape.GetMinimumDistance() < distance) continue;  // a straight line runs between them
     effort_ += detail_ == CNestingShape::EDetail::Fine ? 4 : 1;
 
     // The points of each in the field of the other. Everything is turned into the field's own coordinates and back.
@@ -90,12 +89,12 @@ CNestingLayout::SPush CNestingLayout::ComputePush(size_t piece, const SNestingPl
     const float otherCosine = std::cos(other.place.angle), otherSine = std::sin(other.place.angle);
     const CbVector2f fromOther = Rotate(-way, otherCosine, -otherSine), fromOwn = Rotate(way, ownCosine, -ownSine);
     CbVector2f slope;
-    shape.VisitPoints(detail_, direction - place.angle, c_lookAround, [&](const CNestingShape::SPoint& point) {
+    shape.VisitPoints(detail_, direction - place.angle, distance - otherReach, [&](const CNestingShape::SPoint& point) {
       const CbVector2f arm = Rotate({point.x, point.y}, cosine, sine), at = arm + fromOther;
       const float depth = other.shape->GetDepth(at.x, at.y, point.section, slope);
       if (depth > 0) push.Add(depth, Rotate(slope, otherCosine, otherSine), Cross(arm, slope));
     });
-    other.shape->VisitPoints(detail_, direction + c_pi - other.place.angle, c_lookAround,
+    other.shape->VisitPoints(detail_, direction + c_pi - other.place.angle, distance - ownReach,
                              [&](const CNestingShape::SPoint& point) {
                                const CbVector2f at = Rotate({point.x, point.y}, cosine, -sine) + fromOwn;
                                const float depth = shape.GetDepth(at.x, at.y, point.section, slope);

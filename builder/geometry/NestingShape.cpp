@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <tuple>
 
 #include "builder/geometry/PlatformSolids.h"
@@ -227,11 +228,12 @@ void CNestingShape::PickPoints(const std::vector<std::vector<SSegment>>& outline
       const auto isNear = [&](CbVector2f p) { return (p - point).SquaredLength() < spacing * spacing; };
       if (std::any_of(taken.rbegin(), taken.rend(), isNear)) continue;
       taken.push_back(point);
-      sectors[size_t(int(turn * c_Sectors) % c_Sectors)].push_back({point.x, point.y, int(s)});
+      sectors[size_t(int(turn * c_Sectors) % c_Sectors)].push_back({point.x, point.y, point.Length(), int(s)});
     }
   }
   SOutlines& result = outlines_[size_t(detail)];
-  for (const auto& sector : sectors) {
+  for (auto& sector : sectors) {
+    std::ranges::stable_sort(sector, std::greater(), &SPoint::radius);
     result.first.push_back(int(result.points.size()));
     result.points.insert(result.points.end(), sector.begin(), sector.end());
   }

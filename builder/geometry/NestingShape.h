@@ -34,7 +34,7 @@ class CNestingShape {
   /// Coarse outlines err by some tenths of a millimetre and take a fifth of the time.
   enum class EDetail { Coarse, Fine };
   struct SPoint {
-    float x, y;
+    float x, y, radius;
     int section;
   };
 
@@ -54,19 +54,20 @@ class CNestingShape {
   /// The same between the directions, with its change by angle.
   float GetReach(float angle, float& slope) const;
 
-  /// Calls visit(point) for the outline points that look in a direction, within `sectors` to both sides of it.
+  /// Calls visit(point) for the outline points that look in a direction, within c_lookAround to both sides of it, and
+  /// lie at least that far from the middle.
   template <class Visit>
-  void VisitPoints(EDetail detail, float angle, int sectors, Visit&& visit) const {
+  void VisitPoints(EDetail detail, float angle, float radius, Visit&& visit) const {
     const SOutlines& outlines = outlines_[size_t(detail)];
-    const int middle = int(angle * (c_Sectors / (2 * std::numbers::pi_v<float>)) + 4 * c_Sectors + 0.5f) % c_Sectors;
-    const int first = middle - sectors, last = middle + sectors;
-    const auto run = [&](int begin, int end) {
-      for (int i = outlines.first[size_t(begin)]; i < outlines.first[size_t(end)]; ++i)
-        visit(outlines.points[size_t(i)]);
-    };
-    run(std::max(first, 0), std::min(last, c_Sectors));
-    if (first < 0) run(first + c_Sectors, c_Sectors);
-    if (last > c_Sectors) run(0, last - c_Sectors);
+    const int middle = int(angle * (c_Sectors / (2 * std::numbers::pi_v<float>)) + 4 * c_Sectors + 0.5f);
+    for (int i = middle - c_lookAround; i < middle + c_lookAround; ++i) {
+      const size_t sector = size_t(i % c_Sectors);
+      const SPoint* end = outlines.points.data() + outlines.first[sector + 1];
+      for (const SPoint* point = outlines.points.data() + outlines.first[sector]; point < end; ++point) {
+        if (point->radius < radius) break;
+        visit(*point);
+      }
+    }
   }
 
   /// How deep the point lies inside, with the way out; 0 outside.
@@ -84,9 +85,9 @@ class CNestingShape {
     return depth;
   }
 
-  static constexpr int c_Sectors = 32;
-
  private:
+  static constexpr int c_Sectors = 32;
+  static constexpr int c_lookAround = 6;  // sectors in which a neighbour can touch: 67 degrees
   static constexpr int c_Directions = 360;
   struct SSegment {
     CbVector2f from, to;
@@ -100,7 +101,7 @@ class CNestingShape {
   int width_ = 0, height_ = 0, sections_ = 0;
   std::vector<float> depth_;  // section by section, row by row; negative outside
   struct SOutlines {
-    std::vector<SPoint> points;  // by the direction in which they lie
+    std::vector<SPoint> points;  // by the direction in which they lie, the outermost first
     std::vector<int> first;      // of each sector, and the end
   };
   std::array<SOutlines, 2> outlines_;  // by detail

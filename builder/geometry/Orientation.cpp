@@ -51,10 +51,13 @@ class CPoseJudge {
       default:
         break;
     }
-    // All in mm² of plate and surface: a millimetre of height costs printing time, one of leverage firmness.
+    // All in mm² of plate and surface. A millimetre of height costs printing time; a heavy top on a narrow foot, or
+    // beside it, costs pillars that hold it.
     const float rim = 2 * std::sqrt(c_pi * pose.supported);
     const float covered = pose.supported + rim * options_.pillarThickness / 2;
-    return covered + 3 * pose.unreachable + 0.5f * pose.shadow + 5 * pose.height + 8 * pose.lever;
+    const float foot = std::sqrt(covered / c_pi) + 1;
+    const float torque = 8 * pose.lever + 60 * pose.centreHeight / foot;
+    return covered + 3 * pose.unreachable + pose.shadow + 4 * pose.height + torque;
   }
 
  private:

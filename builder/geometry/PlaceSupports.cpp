@@ -16,14 +16,16 @@ constexpr float c_pi = std::numbers::pi_v<float>;
 // ones get some too.
 constexpr float c_Slopes[] = {0.7071f, 0.5f, 0.26f};
 constexpr size_t c_FewestPillars = 3;
-constexpr float c_SmallestDip = 0.15f;  // mm; what hangs down less than that prints along with its surroundings
-constexpr float c_FlatPart = 0.8f;      // mm around a lowest point
-constexpr float c_CavityDepth = 2.5f;   // mm; flatter hollows are part of the outside
-constexpr float c_Passage = 0.5f;       // mm of model that a pillar may graze below its end
+constexpr float c_SmallestDip = 0.15f;   // mm; what hangs down less than that prints along with its surroundings
+constexpr float c_EdgeOverhang = 1.15f;  // of the minimum distance
+constexpr float c_FlatPart = 1.5f;       // mm around a lowest point
+constexpr float c_CavityDepth = 2.5f;    // mm; flatter hollows are part of the outside
+constexpr float c_Passage = 0.5f;        // mm of model that a pillar may graze below its end
 constexpr float c_infinite = std::numeric_limits<float>::infinity();
 
 struct SCandidate {
   CbVector3f position, normal;  // standing
+  bool isEdge = false;          // a pillar would stick out at the side
   float distance = c_infinite;  // to the nearest pillar, seen from above
 };
 
@@ -85,7 +87,7 @@ class CSupportPlacer {
       float nearest = c_FlatPart;
       for (const SCandidate& candidate : overhang) {
         const float distance = (candidate.position - positions_[vertex]).Length();
-        if (distance < nearest) nearest = distance, dip = candidate;
+        if (distance + candidate.isEdge < nearest) nearest = distance + candidate.isEdge, dip = candidate;
       }
       Add(dip);
     }
@@ -117,7 +119,14 @@ class CSupportPlacer {
         const CbVector3f p{origin.x + (float(place % width) + 0.5f) * cell,
                            origin.y + (float(place / width) + 0.5f) * cell, z};
         candidates.push_back({p, normal});
+        at = 1;
       });
+    }
+    const int reach = int(std::ceil(options_.thicknessAtModel / 2 / cell));
+    for (SCandidate& candidate : candidates) {
+      const int x = int((candidate.position.x - origin.x) / cell), y = int((candidate.position.y - origin.y) / cell);
+      candidate.isEdge = !field.GetValue(x - reach, y) || !field.GetValue(x + reach, y) ||
+                         !field.GetValue(x, y - reach) || !field.GetValue(x, y + reach);
     }
     return candidates;
   }
@@ -129,7 +138,8 @@ class CSupportPlacer {
     while (true) {
       const SCandidate* next = nullptr;
       for (const SCandidate& candidate : candidates) {
-        if (candidate.distance < options_.minimumDistance) continue;
+        // The edge gets a pillar of its own only where it would hang out too far.
+        if (candidate.distance < options_.minimumDistance * (candidate.isEdge ? c_EdgeOverhang : 1)) continue;
         if (!next || candidate.distance < next->distance ||
             (candidate.distance == next->distance && candidate.position.z < next->position.z))
           next = &candidate;
@@ -139,8 +149,7 @@ class CSupportPlacer {
       if (Add(chosen)) {
         for (SCandidate& candidate : candidates) Approach(candidate, chosen);
       } else {
-        std::erase_if(candidates,
-                      [&](const SCandidate& c) { return (c.position - chosen.position).Length() < c_FlatPart; });
+        std::erase_if(candidates, [&](const SCandidate& c) { return (c.position - chosen.position).Length() < 0.8f; });
       }
     }
   }
@@ -191,7 +200,7 @@ class CSupportPlacer {
     std::ranges::sort(directions);
     float widest = directions.front() + 2 * c_pi - directions.back();
     for (size_t i = 1; i < directions.size(); ++i) widest = std::max(widest, directions[i] - directions[i - 1]);
-    return widest < c_pi;
+    return widest < 0.85f * c_pi;  // nearly in a line is not enough
   }
 
   const CTriangulation& model_;

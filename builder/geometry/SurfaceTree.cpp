@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 
 #include "foundation/shapes/BoundingBox3D.h"
 #include "foundation/shapes/Ray.h"
@@ -75,13 +76,16 @@ CSurfaceTree::Corners CSurfaceTree::GetCorners(uint32_t triangle, const SPlace& 
   return {place.Apply(positions_[t[0]]), place.Apply(positions_[t[1]]), place.Apply(positions_[t[2]])};
 }
 
-/// Replaces `best` when these two triangles are nearer to each other.
-void CSurfaceTree::Compare(const CSurfaceTree& otherTree, const SPlace& place, uint32_t triangle,
-                           uint32_t otherTriangle, bool mayCross, SNearest& best) const {
-  const Corners a = GetCorners(triangle, {}), b = otherTree.GetCorners(otherTriangle, place);
+CSurfaceTree::SNearest CSurfaceTree::Measure(const CSurfaceTree& otherTree, const SPlace& place,
+                                             const Pair& pair) const {
+  const Corners a = GetCorners(pair[0], {}), b = otherTree.GetCorners(pair[1], place);
+  SNearest best{};
+  float least = std::numeric_limits<float>::infinity();
   const auto offer = [&](const CbVector3f& onA, const CbVector3f& onB) {
     const float square = (onA - onB).SquaredLength();
-    if (square < best.distance * best.distance) best = {std::sqrt(square), onA, onB, triangle, otherTriangle};
+    if (square >= least) return;
+    least = square;
+    best = {0, onA, onB};
   };
   for (size_t k = 0; k < 3; ++k) {
     offer(a[k], FindNearestOnTriangle(a[k], b[0], b[1], b[2]).ToCartesian(b[0], b[1], b[2]));
@@ -92,57 +96,47 @@ void CSurfaceTree::Compare(const CSurfaceTree& otherTree, const SPlace& place, u
       offer(onA, onB);
     }
   }
-  if (mayCross && (DoCross(a, b) || DoCross(b, a))) best.distance = 0;
+  const SBall &ballA = balls_[pair[0]], &ballB = otherTree.balls_[pair[1]];
+  const float reach = ballA.radius + ballB.radius;
+  const bool mayCross = (place.Apply(ballB.centre) - ballA.centre).SquaredLength() < reach * reach;
+  if (!mayCross || !(DoCross(a, b) || DoCross(b, a))) best.distance = std::sqrt(least);
+  return best;
 }
 
-std::optional<CSurfaceTree::SNearest> CSurfaceTree::FindNearest(const CSurfaceTree& other, const SPlace& place,
-                                                                float limit,
-                                                                const std::optional<SNearest>& before) const {
-  SNearest best{limit, {}, {}, 0, 0};
-  if (triangles_.empty() || other.triangles_.empty()) return std::nullopt;
-  if (before) Compare(other, place, before->triangle, before->otherTriangle, true, best);
-  const auto squaredGap = [&](const SNode& a, const SNode& b) {
+std::vector<CSurfaceTree::Pair> CSurfaceTree::FindClose(const CSurfaceTree& other, const SPlace& place,
+                                                        float limit) const {
+  std::vector<Pair> result;
+  if (triangles_.empty() || other.triangles_.empty()) return result;
+  const float cosine = std::abs(place.cosine), sine = std::abs(place.sine);
+  std::vector<Pair> open{{0, 0}};  // of nodes
+  while (!open.empty()) {
+    const SNode &a = nodes_[open.back()[0]], &b = other.nodes_[open.back()[1]];
+    const auto [indexA, indexB] = open.back();
+    open.pop_back();
     const CbVector3f way = place.Apply(b.centre) - a.centre;
-    const float cosine = std::abs(place.cosine), sine = std::abs(place.sine);
     const float x = std::max(0.0f, std::abs(way.x) - a.half.x - cosine * b.half.x - sine * b.half.y);
     const float y = std::max(0.0f, std::abs(way.y) - a.half.y - sine * b.half.x - cosine * b.half.y);
     const float z = std::max(0.0f, std::abs(way.z) - a.half.z - b.half.z);
-    return x * x + y * y + z * z;
-  };
-  struct SPair {
-    uint32_t a, b;
-    float gap;
-  };
-  std::vector<SPair> open{{0, 0, squaredGap(nodes_[0], other.nodes_[0])}};
-  while (!open.empty() && best.distance > 0) {
-    const SPair pair = open.back();
-    open.pop_back();
-    if (pair.gap >= best.distance * best.distance) continue;
-    const SNode &a = nodes_[pair.a], &b = other.nodes_[pair.b];
+    if (x * x + y * y + z * z >= limit * limit) continue;
     if (a.count > 0 && b.count > 0) {
       for (uint32_t k = b.first; k < b.first + b.count; ++k) {
         const SBall& ball = other.balls_[k];
         const CbVector3f centre = place.Apply(ball.centre);
         for (uint32_t i = a.first; i < a.first + a.count; ++i) {
-          const float reach = ball.radius + balls_[i].radius + best.distance;
+          const float reach = ball.radius + balls_[i].radius + limit;
           if ((centre - balls_[i].centre).SquaredLength() >= reach * reach) continue;
-          Compare(other, place, i, k, pair.gap == 0, best);
+          if (Measure(other, place, {i, k}).distance < limit) result.push_back({i, k});
         }
       }
-      continue;
+    } else if (b.count > 0 || (a.count == 0 && a.half.SquaredLength() >= b.half.SquaredLength())) {
+      open.push_back({a.first, indexB});
+      open.push_back({a.first + 1, indexB});
+    } else {
+      open.push_back({indexA, b.first});
+      open.push_back({indexA, b.first + 1});
     }
-    // The larger one is opened; its nearer child comes first.
-    const bool openFirst = b.count > 0 || (a.count == 0 && a.half.SquaredLength() >= b.half.SquaredLength());
-    SPair near = openFirst ? SPair{a.first, pair.b, 0} : SPair{pair.a, b.first, 0}, far = near;
-    ++(openFirst ? far.a : far.b);
-    near.gap = squaredGap(nodes_[near.a], other.nodes_[near.b]);
-    far.gap = squaredGap(nodes_[far.a], other.nodes_[far.b]);
-    if (far.gap < near.gap) std::swap(near, far);
-    open.push_back(far);
-    open.push_back(near);
   }
-  if (best.distance >= limit) return std::nullopt;
-  return best;
+  return result;
 }
 
 }  // namespace Geometry

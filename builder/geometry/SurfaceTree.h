@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <optional>
 #include <span>
 #include <vector>
 
@@ -21,33 +20,33 @@ class CSurfaceTree {
       return {cosine * p.x - sine * p.y + x, sine * p.x + cosine * p.y + y, p.z};
     }
   };
+  /// A triangle of this piece and one of the other.
+  using Pair = std::array<uint32_t, 2>;
   struct SNearest {
-    float distance;           // 0 when the surfaces cross
+    float distance;           // 0 when the two cross
     CbVector3f point, other;  // on this surface and on the other one, both as seen from here
-    uint32_t triangle, otherTriangle;
   };
-  /// Nothing when the surfaces are at least `limit` apart. What was nearest before, in a similar place, saves time.
-  std::optional<SNearest> FindNearest(const CSurfaceTree& other, const SPlace&, float limit,
-                                      const std::optional<SNearest>& before = {}) const;
+
+  /// The pairs of triangles that are closer than `limit`. After small moves only they need to be measured again.
+  std::vector<Pair> FindClose(const CSurfaceTree& other, const SPlace&, float limit) const;
+  SNearest Measure(const CSurfaceTree& other, const SPlace&, const Pair&) const;
 
  private:
   struct SNode {
     CbVector3f centre, half;
     uint32_t first, count;  // triangles of a leaf; count 0: children are at first and first + 1
   };
-  using Corners = std::array<CbVector3f, 3>;
-  Corners GetCorners(uint32_t triangle, const SPlace&) const;
-  void Compare(const CSurfaceTree& other, const SPlace&, uint32_t triangle, uint32_t otherTriangle, bool mayCross,
-               SNearest& best) const;
-  void Build(uint32_t node, uint32_t first, uint32_t count);
-
-  std::vector<CbVector3f> positions_;
-  std::vector<CTriangulation::Triangle> triangles_;  // in the order of the leaves
   struct SBall {
     CbVector3f centre;
     float radius;
   };
-  std::vector<SBall> balls_;  // around each triangle
+  using Corners = std::array<CbVector3f, 3>;
+  void Build(uint32_t node, uint32_t first, uint32_t count);
+  Corners GetCorners(uint32_t triangle, const SPlace&) const;
+
+  std::vector<CbVector3f> positions_;
+  std::vector<CTriangulation::Triangle> triangles_;  // in the order of the leaves
+  std::vector<SBall> balls_;                         // around each triangle
   std::vector<SNode> nodes_;
 };
 

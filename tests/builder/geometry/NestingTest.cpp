@@ -54,8 +54,7 @@ void ExpectApartAndInside(const std::vector<SStanding>& standing, float distance
   for (size_t a = 0; a < standing.size(); ++a) {
     EXPECT_TRUE(volume.IsInside(standing[a].mesh, {}, 2e-3f)) << a;
     for (size_t b = 0; b < a; ++b) {
-      const auto nearest = standing[a].tree->FindNearest(*standing[b].tree, {}, distance);
-      EXPECT_FALSE(nearest) << a << " and " << b << " are " << nearest->distance << " apart";
+      EXPECT_TRUE(standing[a].tree->FindClose(*standing[b].tree, {}, distance).empty()) << a << " and " << b;
     }
   }
 }

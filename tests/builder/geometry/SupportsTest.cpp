@@ -42,7 +42,7 @@ TEST(Supports, CarryAllThatWouldPrintIntoTheAir) {
       float nearest = 1e9f;
       for (const SSupportPoint& point : points)
         nearest = std::min(nearest, std::hypot(point.position.x - x, point.position.y - y));
-      EXPECT_TRUE(isLeg || nearest <= options.minimumDistance * 1.1f) << x << ", " << y;
+      EXPECT_TRUE(isLeg || nearest <= options.minimumDistance * 1.2f) << x << ", " << y;
     }
   for (size_t a = 0; a < points.size(); ++a) {
     EXPECT_LT(points[a].direction.z, -0.9f);
