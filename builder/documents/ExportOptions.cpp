@@ -61,6 +61,7 @@ bool CExportOptions::UpdateDerived() {
     CStateValidation validation;
     if (file.isWritten) {
       validation = ValidatePath(file.path, file.extension);
+      if (validation.Status == CStateValidation::Warning && file.path == OpenDocumentPath) validation = {};
       if (validation.Status != CStateValidation::Error && !paths.insert(QDir::cleanPath(file.path)).second) {
         validation = {CStateValidation::Error, "Another file of this export has the same path."};
       }

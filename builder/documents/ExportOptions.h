@@ -26,6 +26,7 @@ class CExportOptions : public CStateClass {
   CStateAtom<bool> OpenReportPDF{this, false};
   CStateAtom<bool> SaveDocument{this, false};
   CStateAtom<QString> DocumentPath{this};
+  CStateAtom<QString> OpenDocumentPath{this};  ///< the document's own file, which it replaces without a question
   CStateAtom<bool> CloseDocument{this, false};
   CStateAtom<std::map<QString, QString>> PublicMatchings{this};  ///< what placeholders stand for in the reports
   CStateAtom<CStateValidation> PlatformPathValidation{this};

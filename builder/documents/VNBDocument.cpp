@@ -45,10 +45,13 @@ void CVNBDocument::Report(ERPLink::EStatusCode status) { Report(status, CExportO
 
 bool CVNBDocument::Save() {
   const QString path = context_.GetFilePath(EFile::Document);
-  // The file of a new document may be another order's.
-  const bool mayWrite =
-      hasFile_ || CFileSystemHelper::ReportPathStatus(CFileSystemHelper::CheckPath(path, true), path, true);
-  return mayWrite && SaveTo(path);
+  return MayReplace(path) && SaveTo(path);
+}
+
+/// Any other file than its own may be another order's.
+bool CVNBDocument::MayReplace(const QString& path) const {
+  return (hasFile_ && path == context_.GetFilePath(EFile::Document)) ||
+         CFileSystemHelper::ReportPathStatus(CFileSystemHelper::CheckPath(path, true), path, true);
 }
 
 bool CVNBDocument::SaveAs(const QString& path) {
@@ -94,21 +97,22 @@ std::unique_ptr<CExportOptions> CVNBDocument::MakeExportOptions() const {
   options->OpenReportPDF = preferences.OpenPlatformReportPDF.Get();
   options->SaveDocument = lastUsed.Get(LastUsedValues::SaveDocumentAfterExport);
   options->DocumentPath = context_.GetFilePath(EFile::Document);
+  if (hasFile_) options->OpenDocumentPath = options->DocumentPath.Get();
   options->CloseDocument = lastUsed.Get(LastUsedValues::CloseDocumentAfterExport);
   options->PublicMatchings = context_.GetPublicMatchings();
   return options;
 }
 
 bool CVNBDocument::Export(const CExportOptions& options) {
+  if (options.SaveDocument && !MayReplace(options.DocumentPath)) return false;
   const SExportResult result = State().Execute(CExportPlatformAction(context_.GetPlatformUUID(), options));
   if (result.isCancelled) return false;
   RememberChoices(options);
   const bool isExported = result.ok || result.hasPlatform;
   if (!isExported) return false;
 
-  const bool isSameFile = options.DocumentPath == context_.GetFilePath(EFile::Document);
   bool ok = result.ok;
-  if (options.SaveDocument) ok &= isSameFile ? Save() : SaveAs(options.DocumentPath);
+  if (options.SaveDocument) ok &= SaveAs(options.DocumentPath);
   if (IsJob() && result.hasPlatform) {
     CExportOptions written;
     written = options;

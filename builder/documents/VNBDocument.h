@@ -46,6 +46,7 @@ class CVNBDocument {
   /// Tells the ERP system, if the document is its job.
   void Report(ERPLink::EStatusCode, const CExportOptions&);
   void Report(ERPLink::EStatusCode);
+  bool MayReplace(const QString& path) const;
   bool SaveTo(const QString& path);
 
   CVNBDocumentTemplate& owner_;

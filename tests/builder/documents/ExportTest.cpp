@@ -86,6 +86,28 @@ TEST_F(Export, RefusedPathsStopItBeforeItBegins) {
   EXPECT_EQ(List("Platforms"), "7.csv/ 7.stl/");
 }
 
+TEST_F(Export, AsksBeforeItReplacesAnotherDocument) {
+  options->DocumentPath = Path("other.vnb");
+  ASSERT_TRUE(QFile::copy(MakeModel("other.stl"), options->DocumentPath));
+  const QByteArray other = Read(options->DocumentPath);
+  options->GetHash();
+  EXPECT_EQ(options->DocumentPathValidation->Status, CStateValidation::Warning);
+  user.answer = EAnswer::No;
+  EXPECT_FALSE(document->Export(*options));
+  EXPECT_EQ(user.texts.size(), 1);
+  EXPECT_EQ(Read(options->DocumentPath), other);
+  EXPECT_EQ(List("Platforms"), "");
+
+  user.answer = EAnswer::Yes;
+  EXPECT_TRUE(document->Export(*options));
+  EXPECT_EQ(user.texts.size(), 2);
+  // From now on it is this document's own file.
+  options = document->MakeExportOptions();
+  options->GetHash();
+  EXPECT_EQ(options->DocumentPath, Path("other.vnb"));
+  EXPECT_EQ(options->DocumentPathValidation->Status, CStateValidation::Valid);
+}
+
 TEST_F(Export, ReportsAlone) {
   options->ExportPlatform = false;
   options->SaveDocument = false;
