@@ -29,6 +29,9 @@ class KvD3DSceneInteractive : public KvD3DScene {
   static bool IsSpaceballAvailable(bool open);                       ///< with `open` one that is there is opened
   bool spaceballEnabled = true;
 
+  /// Pixels of the picture for one unit of the window system, by which texts grow. Set before the size.
+  float pixelRatio = 1;
+
   // Input, from whatever shows the scene. Points are pixels of the picture; true when something used it
 
   bool OnMousePress(EventManager::SClick click, QPoint point);

@@ -30,6 +30,7 @@ KvSceneWidget::KvSceneWidget(KvD3DSceneInteractive& scene, QWidget* parent) : QW
     if (!isPainting_) update();
   }));
   const QSize pixels = getSizeInPixels();
+  scene.pixelRatio = static_cast<float>(devicePixelRatioF());
   if (!scene.IsCreated()) scene.Create(static_cast<uint32_t>(pixels.width()), static_cast<uint32_t>(pixels.height()));
 }
 

@@ -32,7 +32,6 @@ void CPlatform3DScene::CreateInfoOverlay() {
   for (const SInfoText& info : c_infoTexts) {
     auto& text = texts.AddControl(std::make_unique<KvSceneControlStatic>());
     text.SetName(info.name);
-    text.SetTextFormat({"Arial", 12});
     text.SetTextColor(KvColorRGBA::c_DARKBLUE);
     text.SetAutoSizeToTextSize(true);
     text.SetText("...");
@@ -45,8 +44,11 @@ void CPlatform3DScene::PlaceInfoOverlay() {
   for (const SInfoText& info : c_infoTexts) {
     KvSceneControlStatic* text = FindInfoText(info.name);
     if (!text) continue;
-    const int bottom = static_cast<int>(GetHeight()) - text->GetSize().height() - 10;
-    text->SetPosition({10, info.top > 0 ? info.top : bottom});
+    text->SetTextFormat({"Arial", 12 * pixelRatio});
+    text->SizeToText();
+    const int margin = qRound(10 * pixelRatio);
+    const int bottom = static_cast<int>(GetHeight()) - text->GetSize().height() - margin;
+    text->SetPosition({margin, info.top > 0 ? qRound(static_cast<float>(info.top) * pixelRatio) : bottom});
   }
 }
 
