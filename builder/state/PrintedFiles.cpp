@@ -39,7 +39,9 @@ class CTargetFolder {
 class CWaitingFile {
  public:
   explicit CWaitingFile(const QString& target)
-      : target_(target), folder_(QFileInfo(target).path() + "/.VNBuilder-XXXXXX") {}
+      : target_(target), folder_(QFileInfo(target).path() + "/.VNBuilder-XXXXXX") {
+    RemoveAbandoned(QFileInfo(target).path());
+  }
 
   /// With the target's name.
   QString GetPath() const { return folder_.filePath(QFileInfo(target_).fileName()); }
@@ -49,6 +51,14 @@ class CWaitingFile {
   }
 
  private:
+  /// Programs that were killed leave their folders; nobody writes at one for an hour.
+  static void RemoveAbandoned(const QString& folder) {
+    const QDateTime hourAgo = QDateTime::currentDateTime().addSecs(-3600);
+    for (const QFileInfo& entry : QDir(folder).entryInfoList({".VNBuilder-??????"}, QDir::Dirs | QDir::Hidden)) {
+      if (entry.lastModified() < hourAgo) QDir(entry.filePath()).removeRecursively();
+    }
+  }
+
   const QString target_;
   const QTemporaryDir folder_;
 };

@@ -2,57 +2,86 @@
 
 #include <zlib.h>
 
+#include <algorithm>
+#include <thread>
+
 #include "foundation/base/Exception.h"
 
 namespace {
-constexpr size_t c_bufferSize = 65536;
-}
+constexpr qsizetype c_bufferSize = 65536;
+constexpr qsizetype c_partSize = 1 << 19;
+constexpr qsizetype c_windowSize = 32768;  // so far back refers what is compressed
+}  // namespace
 
-CbDeflateDevice::CbDeflateDevice(QIODevice& target, int level) : target_(target), zlib_(new z_stream_s{}) {
-  if (deflateInit(zlib_.get(), level) != Z_OK) throw CbException("Compressing cannot start.");
-  input_.reserve(c_bufferSize);
+CbDeflateDevice::CbDeflateDevice(QIODevice& target, int level) : target_(target), level_(level) {
   QIODevice::open(QIODevice::WriteOnly);
 }
 
-CbDeflateDevice::~CbDeflateDevice() {
-  deflateEnd(zlib_.get());
-  QIODevice::close();
-}
+CbDeflateDevice::~CbDeflateDevice() { QIODevice::close(); }
 
 void CbDeflateDevice::close() {
   if (!isOpen()) return;
-  const bool isDone = deflateInput(Z_FINISH);
+  bool isDone = startPart(true);
+  const char end[] = {char(checksum_ >> 24), char(checksum_ >> 16), char(checksum_ >> 8), char(checksum_)};
+  isDone = isDone && target_.write(end, sizeof end) == sizeof end;
   QIODevice::close();
   if (!isDone) throw CbExceptionStream(QStringLiteral("Writing failed: %1").arg(target_.errorString()));
 }
 
 qint64 CbDeflateDevice::writeData(const char* data, qint64 size) {
-  // Records come in pieces of a few bytes: they are collected before each call of zlib.
   for (qint64 begin = 0; begin < size;) {
-    const qint64 count = std::min<qint64>(size - begin, qint64(c_bufferSize) - input_.size());
+    if (input_.isEmpty()) input_.reserve(std::min<qint64>(c_partSize, std::max<qint64>(size, c_bufferSize)));
+    const qint64 count = std::min<qint64>(size - begin, c_partSize - input_.size());
     input_.append(data + begin, count);
     begin += count;
-    if (size_t(input_.size()) == c_bufferSize && !deflateInput(Z_NO_FLUSH)) return -1;
+    if (input_.size() == c_partSize && !startPart(false)) return -1;
   }
   return size;
 }
 
-bool CbDeflateDevice::deflateInput(int flush) {
-  char output[c_bufferSize];
-  zlib_->next_in = reinterpret_cast<Bytef*>(input_.data());
-  zlib_->avail_in = uInt(input_.size());
-  do {
-    zlib_->next_out = reinterpret_cast<Bytef*>(output);
-    zlib_->avail_out = sizeof output;
-    deflate(zlib_.get(), flush);
-    const qint64 count = qint64(sizeof output - zlib_->avail_out);
-    if (target_.write(output, count) != count) {
-      setErrorString(target_.errorString());
-      return false;
-    }
-  } while (zlib_->avail_out == 0);
-  input_.resize(0);
+/// Parts are raw deflate data that end at a whole byte, so that one can follow the other.
+CbDeflateDevice::SPart CbDeflateDevice::deflatePart(const QByteArray& input, const QByteArray& before, int level,
+                                                    bool isLast) {
+  const auto bytes = [](const QByteArray& array) { return reinterpret_cast<const Bytef*>(array.constData()); };
+  z_stream zlib{};
+  if (deflateInit2(&zlib, level, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL, Z_DEFAULT_STRATEGY) != Z_OK) {
+    throw CbException("Compressing cannot start.");
+  }
+  deflateSetDictionary(&zlib, bytes(before), uInt(before.size()));
+  QByteArray output(qsizetype(deflateBound(&zlib, uLong(input.size()))) + 16, Qt::Uninitialized);
+  zlib.next_in = const_cast<Bytef*>(bytes(input));
+  zlib.avail_in = uInt(input.size());
+  zlib.next_out = reinterpret_cast<Bytef*>(output.data());
+  zlib.avail_out = uInt(output.size());
+  deflate(&zlib, isLast ? Z_FINISH : Z_SYNC_FLUSH);
+  output.truncate(qsizetype(zlib.total_out));
+  deflateEnd(&zlib);
+  return {output, uint32_t(adler32(1, bytes(input), uInt(input.size()))), size_t(input.size())};
+}
+
+/// The last part waits until all are written.
+bool CbDeflateDevice::startPart(bool isLast) {
+  const auto policy = isLast && parts_.empty() ? std::launch::deferred : std::launch::async;
+  const QByteArray end = input_.right(c_windowSize);
+  parts_.push_back(std::async(policy, deflatePart, std::move(input_), std::move(before_), level_, isLast));
+  input_ = {};
+  before_ = end;
+  while (!parts_.empty() && (isLast || parts_.size() > std::max(2u, std::thread::hardware_concurrency()))) {
+    if (!writePart()) return false;
+  }
   return true;
+}
+
+bool CbDeflateDevice::writePart() {
+  static constexpr char c_header[] = {0x78, 0x01};
+  const SPart part = parts_.front().get();
+  parts_.pop_front();
+  checksum_ = uint32_t(adler32_combine(checksum_, part.checksum, z_off_t(part.inputSize)));
+  const bool isWritten = (hasBegun_ || target_.write(c_header, sizeof c_header) == sizeof c_header) &&
+                         target_.write(part.content) == part.content.size();
+  hasBegun_ = true;
+  if (!isWritten) setErrorString(target_.errorString());
+  return isWritten;
 }
 
 CbInflateDevice::CbInflateDevice(QIODevice& source) : source_(source), zlib_(new z_stream_s{}) {

@@ -1,11 +1,14 @@
 #pragma once
 
 #include <QIODevice>
+#include <deque>
+#include <future>
 #include <memory>
 
 struct z_stream_s;
 
-/// Writes one zlib stream into another open device. Ready for writing from the start.
+/// Writes one zlib stream into another open device. Ready for writing from the start. Large data are compressed on
+/// several threads; the result does not depend on their number.
 class CbDeflateDevice : public QIODevice {
  public:
   /// Level 1 makes meshes three times as fast as the default level, for 3 % more bytes.
@@ -20,11 +23,21 @@ class CbDeflateDevice : public QIODevice {
   qint64 writeData(const char* data, qint64 size) override;
 
  private:
-  bool deflateInput(int flush);
+  struct SPart {
+    QByteArray content;
+    uint32_t checksum;
+    size_t inputSize;
+  };
+  static SPart deflatePart(const QByteArray& input, const QByteArray& before, int level, bool isLast);
+  bool startPart(bool isLast);
+  bool writePart();
 
   QIODevice& target_;
-  std::unique_ptr<z_stream_s> zlib_;
-  QByteArray input_;
+  const int level_;
+  QByteArray input_, before_;             // the next part; the end of the one before it
+  std::deque<std::future<SPart>> parts_;  // in their order
+  uint32_t checksum_ = 1;
+  bool hasBegun_ = false;
 };
 
 /// Reads one zlib stream from another open device. Reading fails when the stream is damaged, ends early or when

@@ -94,6 +94,8 @@ TEST(DeflateDevice, NoticesEveryDamage) {
   EXPECT_LT(packed.size(), content.size());
   EXPECT_EQ(Inflate(packed, content.size()), content);
   EXPECT_EQ(Inflate(Deflate({}), 0), QByteArray());
+  const QByteArray large = content.repeated(20);  // is compressed in several parts
+  EXPECT_EQ(Inflate(Deflate(large), large.size()), large);
 
   for (int cut : {1, 4, 5, 1000}) EXPECT_THROW(Inflate(packed.chopped(cut), content.size()), CbExceptionStream) << cut;
   for (qsizetype at : {qsizetype(0), qsizetype(1), packed.size() / 2, packed.size() - 1}) {
