@@ -1,5 +1,7 @@
 #include "view3d/objects/GroupObject.h"
 
+#include <tbb/parallel_for_each.h>
+
 #include <algorithm>
 #include <iterator>
 #include <ostream>
@@ -228,9 +230,12 @@ void KvGroupObject::Unselect() {
 }
 
 int32_t KvGroupObject::Init(Graphics::CDevice& device) {
+  std::vector<KvSceneObject*> waiting;
+  std::ranges::copy_if(objects_, std::back_inserter(waiting),
+                       [](const KvSceneObject* object) { return object->IsVisible() && object->GetForceInit(); });
+  if (waiting.size() > 1) tbb::parallel_for_each(waiting, [](KvSceneObject* object) { object->PrepareInit(); });
   bool pending = false;
-  for (KvSceneObject* object : objects_) {
-    if (!object->IsVisible() || !object->GetForceInit()) continue;
+  for (KvSceneObject* object : waiting) {
     const int32_t status = object->Init(device);
     if (status < 0) return status;
     pending |= object->GetForceInit();

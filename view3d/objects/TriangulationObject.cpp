@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <ostream>
+#include <utility>
 
 #include "foundation/base/StreamBinary.h"
 #include "foundation/shapes/ComputeBoundingSphere.h"
@@ -146,11 +147,17 @@ void KvTriangulationObject::CachedUpdate(const KvMeshVertexBitArray& vertices,
   KvMeshObject::Update();
 }
 
-int32_t KvTriangulationObject::Init(Graphics::CDevice& device) {
+void KvTriangulationObject::PrepareInit() {
   const auto triangulation = GetScopedAccessRead(1);
-  if (!triangulation) return 0;  // stays marked, so it is tried again for the next picture
+  if (!triangulation || isPrepared_) return;
   convert(*triangulation);
   GetBoundingSphere();  // drawing needs it
+  isPrepared_ = true;
+}
+
+int32_t KvTriangulationObject::Init(Graphics::CDevice& device) {
+  PrepareInit();
+  if (!std::exchange(isPrepared_, false)) return 0;  // stays marked, so it is tried again for the next picture
   GetAttributes().GetAttributeList() = mesh_.GetAttributes().GetIDs();
   hasVertexColors_ = mesh_.GetVertexBuffer().GetVertexDeclaration().FindUsage(Usage::Color);
   return KvMeshObject::Init(device);

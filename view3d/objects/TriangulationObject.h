@@ -50,6 +50,7 @@ class KvTriangulationObject : public KvDataInterface<Geometry::CTriangulation>, 
   void SetFlatNormals(bool flat);
   bool GetFlatNormals() const { return flatNormals_; }
 
+  void PrepareInit() override;
   int32_t Init(Graphics::CDevice& device) override;
   bool HasVertexColors() const override { return hasVertexColors_; }
   void ComputeBoundingSphere() override;
@@ -69,6 +70,7 @@ class KvTriangulationObject : public KvDataInterface<Geometry::CTriangulation>, 
   Graphics::CVertexDeclarationBuilderDynamic builder_;
   OperatorList operators_;
   KvMpTriangulationToMesh::KvConnectivityCache connectivity_;
+  bool isPrepared_ = false;
   bool hasVertexColors_ = false;
   uint32_t smoothNormalsIterations_ = 0;
   bool flatNormals_ = false;

@@ -190,6 +190,8 @@ class KvSceneObject : public KvSceneObjectBase {
 
   // Drawing
 
+  /// What Init computes without the device. A group lets its objects do that side by side, then initialises each.
+  virtual void PrepareInit() {}
   int32_t BeginDraw(Graphics::CDevice& device) override;
   int32_t Draw(Graphics::CDevice& device, bool transparentPass) override;
   int32_t EndDraw(Graphics::CDevice& device) override;
