@@ -91,8 +91,23 @@ int CPlatform3DScene::OnIdleRender(int count) {
 }
 
 void CPlatform3DScene::OnSize(uint32_t width, uint32_t height) {
+  const bool isResized = width != GetWidth() || height != GetHeight();
+  const bool showsAll = isResized && entireView_ == GetView();
   KvD3DSceneInteractive::OnSize(width, height);
   PlaceInfoOverlay();
+  if (showsAll) ShowEntirely();
+}
+
+CPlatform3DScene::SView CPlatform3DScene::GetView() const {
+  const KvCameraObject* const object = GetSceneGraph().GetActiveCameraObject();
+  if (!object) return {};
+  const KvCamera& camera = object->GetCamera();
+  return {camera.GetEyePt(), camera.GetLookAt(), camera.GetScaling()};
+}
+
+void CPlatform3DScene::ShowEntirely() {
+  LookAtEntirely(GetGroup(LayerVolume));
+  entireView_ = GetView();
 }
 
 // Following the state
@@ -125,7 +140,7 @@ void CPlatform3DScene::ShowPlatform(const CVNBState& state, const CPlatform& pla
     UpdateInfoOverlay(platform);
     PlaceBuildVolume(platform);
   }
-  if (buildVolumeChanged) LookAtEntirely(GetGroup(LayerVolume));
+  if (buildVolumeChanged) ShowEntirely();
 }
 
 bool CPlatform3DScene::FollowSettings(const CVNBState& state, const CPlatform& platform) {
@@ -179,7 +194,7 @@ void CPlatform3DScene::FollowLayers(const CVNBState& state, const CPlatform& pla
   if (isNew || query_.HasLayerContentChanged(state, id) || query_.HasBuildVolumeChanged(state)) {
     BuildLayerVolume(platform, id);
   }
-  if (workingLayerChanged) LookAtEntirely(GetGroup(LayerVolume));
+  if (workingLayerChanged) ShowEntirely();
 }
 
 void CPlatform3DScene::FollowModels(const CVNBState& state, const CPlatform& platform) {

@@ -3,6 +3,7 @@
 #include <QUuid>
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 
 #include "builder/framework/PropletData.h"
@@ -93,6 +94,16 @@ class CPlatform3DScene : public KvD3DSceneInteractive {
   void FollowModels(const CVNBState&, const CPlatform&);
   void Clear();
   void ApplyViewSettings();
+
+  // The whole platform stays in the picture, whatever the size, until the operator moves the camera.
+
+  struct SView {
+    CbVector3f eye, lookAt;
+    float scaling;
+    bool operator==(const SView&) const = default;
+  };
+  SView GetView() const;
+  void ShowEntirely();
   void ApplyToolsMode(const QString& mode);
 
   // Objects
@@ -134,6 +145,7 @@ class CPlatform3DScene : public KvD3DSceneInteractive {
   std::map<std::pair<EObjectKind, EModelHighlight>, std::shared_ptr<KvPropertyPhong>> materials_;
   std::map<std::pair<EObjectKind, QUuid>, uint64_t> shownRevisions_;  ///< of the meshes that the objects show copies of
   vns::KvPropletData colorSettings_, viewSettings_;
+  std::optional<SView> entireView_;
   bool isBuildVolumeElliptic_ = false;
   bool showsAuxiliaryObjects_ = false;
   std::set<QUuid> shownLayers_, shownModels_;

@@ -89,6 +89,6 @@ void CPlatform3DScene::ApplyCameraPreset(const QString& name) {
   KvCameraObject* camera = GetSceneGraph().GetActiveCameraObject();
   if (!camera || view == NamedViews().end()) return;
   camera->GetCamera().SetViewParams(view->second.eye, {0, 0, 0}, view->second.up);
-  LookAtEntirely(GetGroup(LayerVolume));
+  ShowEntirely();
   InitiateRendering();
 }
