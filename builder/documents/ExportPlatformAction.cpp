@@ -40,6 +40,7 @@ class CExport {
   void Run() {
     if (WritesPlatform(options_)) {
       if (!WritePrintFiles()) return;
+      progress_.SetCancelText(WritesReportCSV(options_) || WritesReportPDF(options_) ? "Skip Reports" : "");
       MoveModels();
     }
     WriteReports();

@@ -14,6 +14,8 @@ class CProgress {
   /// Names the step that is running and how much of the whole is done, from 0 to 1.
   virtual void SetStep(const QString& /*name*/, double /*fraction*/) {}
   virtual bool IsCancelled() const { return false; }
+  /// What cancelling means from now on: "Skip Reports", when the rest is done for good. Empty: nothing any more.
+  virtual void SetCancelText(const QString&) {}
 };
 
 enum class EIcon { Error, Warning, Question };

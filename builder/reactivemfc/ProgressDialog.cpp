@@ -63,8 +63,10 @@ void CProgressDialog::RemoveRow(int id) {
   LayOut();
 }
 
-void CProgressDialog::SetCancellable(bool isCancellable) {
-  if (cancel_) cancel_->setEnabled(isCancellable);
+void CProgressDialog::SetCancellable(bool isCancellable, const QString& text) {
+  if (!cancel_) return;
+  cancel_->setEnabled(isCancellable && !text.isEmpty());
+  if (!text.isEmpty()) cancel_->setText(text);
 }
 
 void CProgressDialog::reject() {
@@ -88,9 +90,13 @@ class CSharedProgress : public CProgress {
     if (isCancelled) hasObeyed = true;
     return isCancelled;
   }
-  std::pair<QString, double> GetStep() const {
+  void SetCancelText(const QString& text) override {
     const std::lock_guard lock(mutex_);
-    return {name_, fraction_};
+    cancelText_ = text;
+  }
+  std::tuple<QString, double, QString> GetStep() const {
+    const std::lock_guard lock(mutex_);
+    return {name_, fraction_, cancelText_};
   }
 
   mutable std::atomic<bool> canBeCancelled = false, hasObeyed = false;
@@ -98,7 +104,7 @@ class CSharedProgress : public CProgress {
 
  private:
   mutable std::mutex mutex_;
-  QString name_;
+  QString name_, cancelText_ = "Cancel";
   double fraction_ = -1;
 };
 
@@ -170,9 +176,9 @@ bool CWindowOperator::RunBusy(const QString& title, const std::function<void(CPr
     CProgressDialog dialog(GetWindowToAskAbove(), title, [&] { progress.isCancelled = true; });
     dialog.setWindowModality(Qt::ApplicationModal);
     const auto show = [&] {
-      const auto [name, fraction] = progress.GetStep();
+      const auto [name, fraction, cancelText] = progress.GetStep();
       dialog.SetRow(0, name.isEmpty() ? title : name, fraction);
-      dialog.SetCancellable(progress.canBeCancelled && !progress.isCancelled);
+      dialog.SetCancellable(progress.canBeCancelled && !progress.isCancelled, cancelText);
     };
     show();
     QTimer refresh;

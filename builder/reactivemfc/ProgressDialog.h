@@ -6,6 +6,7 @@
 #include "builder/reactivemfc/Dialog.h"
 
 class QProgressBar;
+class QPushButton;
 
 namespace ReactiveMFC {
 
@@ -20,7 +21,8 @@ class CProgressDialog : public CDialog {
   /// known.
   void SetRow(int id, const QString& caption, double fraction);
   void RemoveRow(int id);
-  void SetCancellable(bool isCancellable);
+  /// An empty text: it cannot be cancelled now.
+  void SetCancellable(bool isCancellable, const QString& text = "Cancel");
   void reject() override;
 
  private:
@@ -32,7 +34,7 @@ class CProgressDialog : public CDialog {
 
   std::map<int, SRow> rows_;
   std::function<void()> onCancel_;
-  QWidget* cancel_;
+  QPushButton* cancel_ = nullptr;
 };
 
 /// Asks and informs through windows: `SetOperator(std::make_unique<CWindowOperator>())`.

@@ -154,4 +154,11 @@ TEST_F(IdleLoopTest, BusyWorkCanBeCancelledAndMayAsk) {
   EXPECT_TRUE(windows.RunBusy("Export", [&](CProgress&) {
     std::this_thread::sleep_for(std::chrono::milliseconds(400));
   })) << "work that cannot stop is not cancelled";
+  EXPECT_TRUE(windows.RunBusy("Export", [&](CProgress& progress) {
+    progress.SetCancelText("Skip Reports");
+    for (int i = 0; i < 80; ++i) {
+      EXPECT_FALSE(progress.IsCancelled()) << "the operator was offered something else";
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+  }));
 }
