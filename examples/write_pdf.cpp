@@ -2,7 +2,7 @@
 //
 //     write_pdf FILE.pdf [PICTURE]
 
-#include <QGuiApplication>
+#include <QCoreApplication>
 #include <QImage>
 #include <QPainter>
 #include <cstdio>
@@ -29,7 +29,7 @@ QImage MakePicture() {
 }  // namespace
 
 int main(int argc, char* argv[]) {
-  QGuiApplication application(argc, argv);
+  const QCoreApplication application(argc, argv);
   if (argc < 2) {
     std::fprintf(stderr, "write_pdf FILE.pdf [PICTURE]\n");
     return 2;

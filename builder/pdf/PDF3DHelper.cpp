@@ -39,7 +39,8 @@ void FillBox(CContent& content, CVector2 origin, float width, float height, CCol
 // Text
 
 bool CPDF3DHelper::LayoutTextBox(STextBox& box, const QString& text) {
-  if (!BreakLines(box, text)) return false;
+  // Names from other systems may hold letter and accent apart; the code of the fonts knows them as one.
+  if (!BreakLines(box, text.normalized(QString::NormalizationForm_C))) return false;
   SplitBlocks(box);
   AlignLines(box);
   return true;

@@ -1,6 +1,7 @@
 #include "builder/reports/PDF3DReporter.h"
 
 #include <QFileInfo>
+#include <QPainter>
 #include <algorithm>
 #include <cmath>
 #include <span>
@@ -28,7 +29,9 @@ constexpr CRectangle c_laterModelTable{30, 50, 565, 780};
 constexpr CRectangle c_footer{30, 30, 565, 50};
 
 constexpr float c_pixelsPerPoint = 2;
+constexpr CVector2 c_label{16, 12};  // room for a model's number in the picture
 constexpr size_t c_cardsInRow = 4;
+constexpr float c_barcodePadding = 12;
 
 constexpr CColor3 MakeGrey(int value) {
   const float grey = static_cast<float>(value) / 255;
@@ -46,17 +49,69 @@ void Require(bool done, const char* what) {
   if (!done) throw CbException(std::string("The report cannot show ") + what + ".");
 }
 
-/// Black bars, or nothing when the text is empty or too long for them.
-QImage MakeBarcodeOrBlank(const QString& text) {
+/// Black bars for a place of that width, or nothing when the text is empty or too long for them.
+QImage MakeBarcodeOrBlank(const QString& text, float width) {
   QImage blank(1, 1, QImage::Format_RGB32);
   blank.fill(Qt::white);
   if (text.isEmpty()) return blank;
   try {
-    const QImage barcode = MakeBarcode(CPDF3DHelper::ToAscii(text));
-    return barcode.copy(0, 0, barcode.width(), 1);  // all rows are equal, and the page stretches this one
+    const QImage bars = MakeBarcode(CPDF3DHelper::ToAscii(text));
+    // Scanners need ten blank modules beside the bars. The wide bars of a short text need more than the padding.
+    constexpr int pixelsPerModule = 4;
+    const float modules = static_cast<float>(bars.width()) / pixelsPerModule;
+    const float missing = std::ceil((10 * width - c_barcodePadding * modules) / (width + 2 * c_barcodePadding));
+    const int margin = std::max(0, static_cast<int>(missing)) * pixelsPerModule;
+    // All rows are equal, and the page stretches this one.
+    QImage barcode(bars.width() + 2 * margin, 1, QImage::Format_RGB32);
+    barcode.fill(Qt::white);
+    QPainter(&barcode).drawImage(margin, 0, bars);
+    return barcode;
   } catch (const CbException&) {
     return blank;
   }
+}
+
+// The job's data beside the picture: captions with their values below them, one or two in a row
+
+using TInfoRow = std::vector<std::pair<const char*, QString>>;
+
+struct SInfoTable {
+  std::vector<std::pair<CPDF3DHelper::STextBox, CVector2>> texts;
+  float barcodeBottom = 0;  // under the platform's name
+  float bottom = 0;
+};
+
+constexpr float c_infoGap = 4, c_infoBarcodeHeight = 24;
+
+SInfoTable LayoutInfoTable(const std::vector<TInfoRow>& rows, float valueSize) {
+  SInfoTable table;
+  float y = c_infoTable.GetTop();
+  const auto add = [&](CPDF3DHelper::STextConfiguration configuration, const QString& text, float x, float width) {
+    configuration.alignment = CPDF3DHelper::TopLeft;
+    configuration.size = {width, CPDF3DHelper::c_unlimited};
+    CPDF3DHelper::STextBox box{configuration, {}};
+    Require(CPDF3DHelper::LayoutTextBox(box, text), "the job's data");
+    const float bottom = y - CPDF3DHelper::GetTextBoxRectangle(box).GetHeight();
+    table.texts.emplace_back(std::move(box), CVector2(x, bottom));
+    return bottom;
+  };
+  for (const TInfoRow& row : rows) {
+    const float width = c_infoTable.GetWidth(), left = c_infoTable.GetLeft();
+    const float firstWidth = row.size() == 1 ? width : width * 2 / 3 - 2, secondWidth = width / 3 - 2;
+    const auto addLine = [&](const CPDF3DHelper::STextConfiguration& configuration, auto getText) {
+      float bottom = add(configuration, getText(row[0]), left, firstWidth);
+      if (row.size() > 1)
+        bottom = std::min(bottom, add(configuration, getText(row[1]), left + firstWidth + c_infoGap, secondWidth));
+      y = bottom;
+    };
+    addLine({.font = {c_regular, 6}, .textColour = c_darkGrey, .fill = true, .fillColour = c_lightGrey},
+            [](const auto& entry) { return QString(entry.first); });
+    addLine({.font = {c_regular, valueSize}}, [](const auto& entry) { return entry.second; });
+    if (row[0].first == std::string_view("Platform")) table.barcodeBottom = y -= c_infoBarcodeHeight;
+    table.bottom = y;
+    y -= c_infoGap;
+  }
+  return table;
 }
 
 }  // namespace
@@ -70,8 +125,12 @@ CPDF3DReporter::CPDF3DReporter(const CPreferences& preferences, Texts customValu
       matchPatterns_(preferences.Placeholders.GetMatchPatterns()) {}
 
 bool CPDF3DReporter::SetLogo(const QString& path) {
-  logo_ = path.isEmpty() ? QImage() : QImage(path);
-  return path.isEmpty() || !logo_.isNull();
+  const QImage picture(path);
+  logo_ = QImage(picture.size(), QImage::Format_RGB32);
+  if (picture.isNull()) return path.isEmpty();
+  logo_.fill(Qt::white);  // where the picture is transparent, the paper shows
+  QPainter(&logo_).drawImage(0, 0, picture);
+  return true;
 }
 
 bool CPDF3DReporter::Write(const QString& path) try {
@@ -180,8 +239,9 @@ void CPDF3DReporter::WritePicture(const CReport3DScene::SPicture& picture) {
   for (const auto& [id, position] : picture.models) {
     // What stands beside the build area still has its number within the picture.
     const CVector2 place = toPage(position);
-    positions[id] = {std::clamp(place.GetX(), c_picture.GetLeft() + 8, c_picture.GetRight() - 8),
-                     std::clamp(place.GetY(), c_picture.GetBottom() + 6, c_picture.GetTop() - 6)};
+    const float x = c_label.GetX() / 2, y = c_label.GetY() / 2;
+    positions[id] = {std::clamp(place.GetX(), c_picture.GetLeft() + x, c_picture.GetRight() - x),
+                     std::clamp(place.GetY(), c_picture.GetBottom() + y, c_picture.GetTop() - y)};
   }
   for (const auto& [id, position] : positions) {
     const CModel* model = platform_.FindModel(id);
@@ -202,76 +262,49 @@ void CPDF3DReporter::WritePicture(const CReport3DScene::SPicture& picture) {
         .RestoreState();
   }
 
-  const CPDF3DHelper::STextConfiguration label{
-      .font = {c_bold, 9}, .padding = {}, .size = {16, CPDF3DHelper::c_unlimited}, .fill = true, .fillColour = c_white};
-  for (size_t i = 0; i < picture.models.size(); ++i)
-    DrawText(label, QString::number(i + 1), positions[picture.models[i].id].Offset(-8, -6));
+  for (size_t i = 0; i < picture.models.size(); ++i) {
+    const QUuid& id = picture.models[i].id;
+    const CVector2 place = positions[id];
+    // Numbers that would cover each other are written smaller.
+    float scale = 1;
+    for (const auto& [other, position] : positions) {
+      if (other == id) continue;
+      scale = std::min(scale, std::max(std::abs(position.GetX() - place.GetX()) / c_label.GetX(),
+                                       std::abs(position.GetY() - place.GetY()) / c_label.GetY()));
+    }
+    scale = std::max(scale, 0.5f);
+    DrawText({.font = {c_bold, 9 * scale},
+              .padding = {},
+              .size = {c_label.GetX() * scale, CPDF3DHelper::c_unlimited},
+              .fill = true,
+              .fillColour = c_white},
+             QString::number(i + 1), place.Offset(-c_label.GetX() / 2 * scale, -c_label.GetY() / 2 * scale));
+  }
 }
 
 void CPDF3DReporter::WriteInfoTable(const CLayer& layer) {
-  const float width = c_infoTable.GetWidth();
-  const float leftWidth = width * 2 / 3 - 2, rightWidth = width / 3 - 2, gap = 4;
-  const auto caption = [](float boxWidth) {
-    return CPDF3DHelper::STextConfiguration{.font = {c_regular, 6},
-                                            .alignment = CPDF3DHelper::TopLeft,
-                                            .size = {boxWidth, CPDF3DHelper::c_unlimited},
-                                            .textColour = c_darkGrey,
-                                            .fill = true,
-                                            .fillColour = c_lightGrey};
-  };
-  const auto value = [](float boxWidth) {
-    return CPDF3DHelper::STextConfiguration{
-        .font = {c_regular, 10}, .alignment = CPDF3DHelper::TopLeft, .size = {boxWidth, CPDF3DHelper::c_unlimited}};
-  };
-
-  // Boxes are stacked from the top; those of a pair stand side by side, as high as the higher one.
-  float y = c_infoTable.GetTop();
-  const auto add = [&](std::initializer_list<std::pair<CPDF3DHelper::STextConfiguration, QString>> row) {
-    std::vector<CPDF3DHelper::STextBox> boxes;
-    float height = 0;
-    for (const auto& [configuration, text] : row) {
-      boxes.push_back({configuration, {}});
-      Require(CPDF3DHelper::LayoutTextBox(boxes.back(), text), "the job's data");
-      height = std::max(height, CPDF3DHelper::GetTextBoxRectangle(boxes.back()).GetHeight());
-    }
-    float x = c_infoTable.GetLeft();
-    for (const auto& box : boxes) {
-      const float top = y - CPDF3DHelper::GetTextBoxRectangle(box).GetHeight();
-      CPDF3DHelper::DrawTextBox(*page_->AddContent(), box, 0, {x, top});
-      x += box.properties.size.GetX() + gap;
-    }
-    y -= height;
-  };
-  const auto addSingle = [&](const char* name, const QString& text) {
-    add({{caption(width), name}});
-    add({{value(width), text}});
-  };
-  const auto addPair = [&](const char* leftName, const QString& left, const char* rightName, const QString& right) {
-    add({{caption(leftWidth), leftName}, {caption(rightWidth), rightName}});
-    add({{value(leftWidth), left}, {value(rightWidth), right}});
-  };
-
   const CMaterial& material = platform_.Material;
-  addSingle("Date", QLocale::c().toString(stamp_.time, "dd.MM.yyyy"));
-  y -= gap;
-  addSingle("Printer", platform_.Printer.Name);
-  y -= gap;
-  addSingle("Material", material.Name);
-  y -= gap;
-  addPair("Color", material.Color, "Hardness", material.Hardness);
-  y -= gap;
-  addSingle("Lot Number", material.LotNumber);
-  y -= gap;
-  addSingle("Platform", platform_.Name);
+  const std::vector<TInfoRow> rows{
+      {{"Date", QLocale::c().toString(stamp_.time, "dd.MM.yyyy")}},
+      {{"Printer", platform_.Printer.Name}},
+      {{"Material", material.Name}},
+      {{"Color", material.Color}, {"Hardness", material.Hardness}},
+      {{"Lot Number", material.LotNumber}},
+      {{"Platform", platform_.Name}},
+      {{"Layer", layer.Name}, {"Number of Models", QString::number(layer.ModelUUIDs->size())}},
+  };
+  // Long names take more lines. Before they run into the cards below, all values are written smaller.
+  float size = 10;
+  SInfoTable table = LayoutInfoTable(rows, size);
+  while (table.bottom < c_infoArea.GetBottom() + c_infoGap && size > 4) table = LayoutInfoTable(rows, size -= 0.5f);
+  for (const auto& [box, position] : table.texts) CPDF3DHelper::DrawTextBox(*page_->AddContent(), box, 0, position);
 
-  const bool hasName = !platform_.Name->isEmpty();
-  BindImage("Barcode",
-            MakeBarcodeOrBlank(hasName ? ExpandSetting(Content::PlatformBarcodePattern, GetCommonValues()) : ""));
-  constexpr float barcodeHeight = 24;
-  y -= barcodeHeight;
-  DrawImage("Barcode", {width, barcodeHeight}, {12, 0, 12, 0}, {c_infoTable.GetLeft(), y});
-  y -= gap;
-  addPair("Layer", layer.Name, "Number of Models", QString::number(layer.ModelUUIDs->size()));
+  const float width = c_infoTable.GetWidth();
+  const QString barcode =
+      platform_.Name->isEmpty() ? "" : ExpandSetting(Content::PlatformBarcodePattern, GetCommonValues());
+  BindImage("Barcode", MakeBarcodeOrBlank(barcode, width - 2 * c_barcodePadding));
+  DrawImage("Barcode", {width, c_infoBarcodeHeight}, {c_barcodePadding, 0, c_barcodePadding, 0},
+            {c_infoTable.GetLeft(), table.barcodeBottom});
 }
 
 // Model cards
@@ -312,7 +345,8 @@ size_t CPDF3DReporter::WriteModelTable(std::span<const SCard> cards, const CRect
   const float width = area.GetWidth(), cardWidth = width / c_cardsInRow;
   const CPDF3DHelper::STextConfiguration title{.font = {c_bold, 9}, .fill = true, .fillColour = c_lightGrey};
   const CPDF3DHelper::STextConfiguration description{.font = {c_regular, 9}};
-  const CPDF3DHelper::SImageConfiguration barcode{.padding = {12, 0, 12, 0}, .size = {cardWidth, 12}};
+  const CPDF3DHelper::SImageConfiguration barcode{.padding = {c_barcodePadding, 0, c_barcodePadding, 0},
+                                                  .size = {cardWidth, 12}};
   const CPDF3DHelper::STableCellConfiguration cell{
       .padding = {0, 4, 0, 0}, .alignment = CPDF3DHelper::TopLeft, .borderWidth = 1};
   const auto getImageName = [](const SCard& card) { return "Barcode_" + std::to_string(card.position); };
@@ -331,7 +365,9 @@ size_t CPDF3DReporter::WriteModelTable(std::span<const SCard> cards, const CRect
               CPDF3DHelper::DrawTable(*page_->AddContent(), table, 0, area.GetLowerLeft()),
           "the models");
   const size_t placed = std::min(cards.size(), table.pages[0].rows.size() * c_cardsInRow);
-  for (const SCard& card : cards.first(placed)) BindImage(getImageName(card), MakeBarcodeOrBlank(card.barcode));
+  const float barcodeWidth = cardWidth - 2 * cell.borderWidth - 2 * c_barcodePadding;
+  for (const SCard& card : cards.first(placed))
+    BindImage(getImageName(card), MakeBarcodeOrBlank(card.barcode, barcodeWidth));
   return placed;
 }
 

@@ -30,6 +30,7 @@ TEST(PdfTextBox, BreaksLines) {
       {"empty", "", 100, {}},
       {"breaks at the width, within words", "aaaaaa", 21, {"aaa", "aaa"}},
       {"drops blanks at a break", "aaa   aaa", 21, {"aaa", "aaa"}},
+      {"accents apart", "u\u0308", 100, {"\u00FC"}},
       {"line feeds", "a\n\nb\n", 100, {"a", "", "b"}},
   };
   for (const auto& [name, text, width, lines] : cases) {

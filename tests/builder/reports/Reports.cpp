@@ -68,7 +68,8 @@ TEST(PDFReport, HasPagesForEveryLayer) {
   STestPlatform test;
   test.platform.AddLayer(1);
   for (int i = 0; i < 40; ++i)  // ten rows of cards: the ninth is the last one on a first page
-    test.AddModel(QString::number(1000 + i) + "L", MakeCube(2), {5.f + 5 * (i % 10), 5.f + 5 * (i / 10), 2}).Preset = "Mold";
+    test.AddModel(QString::number(1000 + i) + "L", MakeCube(2), {5.f + 5 * (i % 10), 5.f + 5 * (i / 10), 2}).Preset =
+        "Mold";
   QTemporaryDir folder;
   const QString path = folder.filePath("report.pdf");
 
@@ -81,6 +82,78 @@ TEST(PDFReport, HasPagesForEveryLayer) {
   test.platform.Layers[1].AddModelUUID(QUuid::createUuid());
   EXPECT_FALSE(CPDF3DReporter(test.preferences, {}, test.platform, c_stamp).Write(path));
   EXPECT_EQ(ReadFile(path), before);
+}
+
+/// What is drawn on the pages, and the pictures' pixels.
+std::vector<QByteArray> ReadStreams(const QByteArray& pdf) {
+  const QByteArray begin = "\nstream\n", end = "\nendstream";
+  std::vector<QByteArray> streams;
+  for (qsizetype at = 0; (at = pdf.indexOf(begin, at)) >= 0;) {
+    at += begin.size();
+    const QByteArray anySize(4, '\0');
+    streams.push_back(qUncompress(anySize + pdf.mid(at, pdf.indexOf(end, at) - at)));
+  }
+  return streams;
+}
+
+TEST(PDFReport, ShowsThePaperWhereTheLogoIsTransparent) {
+  EnsureGuiApplication();
+  STestPlatform test;
+  QTemporaryDir folder;
+  const QString path = folder.filePath("report.pdf");
+  QImage logo(5, 4, QImage::Format_ARGB32);
+  logo.fill(Qt::transparent);
+  for (const char* name : {"logo.png", "logo.tiff"}) {
+    SCOPED_TRACE(name);
+    ASSERT_TRUE(logo.save(folder.filePath(name)));
+    CPDF3DReporter reporter(test.preferences, {}, test.platform, c_stamp);
+    ASSERT_TRUE(reporter.SetLogo(folder.filePath(name)));
+    ASSERT_TRUE(reporter.Write(path));
+    EXPECT_EQ(std::ranges::count(ReadStreams(ReadFile(path)), QByteArray(5 * 4 * 3, '\xFF')), 1);
+  }
+}
+
+TEST(PDFReport, KeepsLongNamesAboveTheCards) {
+  EnsureGuiApplication();
+  STestPlatform test;
+  const QString name = QString("A name that takes more than one line ").repeated(3);
+  for (CStateAtom<QString>* text : {&test.platform.Name, &test.platform.Printer.Name, &test.platform.Material.Name,
+                                    &test.platform.Material.Color, &test.platform.Material.LotNumber})
+    *text = name;
+  QTemporaryDir folder;
+  const QString path = folder.filePath("report.pdf");
+  ASSERT_TRUE(CPDF3DReporter(test.preferences, {}, test.platform, c_stamp).Write(path));
+
+  int texts = 0;
+  for (const QByteArray& stream : ReadStreams(ReadFile(path))) {
+    if (!stream.contains(" Tj\n") || stream.contains("Page 1")) continue;
+    ++texts;
+    const QByteArray place = stream.mid(stream.indexOf("1 0 0 1 ")).split('\n')[0];
+    EXPECT_GT(place.split(' ')[5].toFloat(), 550) << stream.toStdString();
+  }
+  EXPECT_GE(texts, 17);
+}
+
+TEST(PDFReport, LeavesRoomBesideTheWideBarsOfAShortId) {
+  EnsureGuiApplication();
+  STestPlatform test;
+  test.platform.Name = "";  // and no barcode
+  test.AddModel("1R", MakeCube(2), {5, 5, 2});
+  QTemporaryDir folder;
+  const QString path = folder.filePath("report.pdf");
+  ASSERT_TRUE(CPDF3DReporter(test.preferences, {}, test.platform, c_stamp).Write(path));
+
+  const QByteArray pdf = ReadFile(path);
+  const auto streams = ReadStreams(pdf);
+  const auto isBarcode = [](const QByteArray& s) {
+    return s.startsWith("\xFF\xFF\xFF") && s.size() > 3 && s.size() < 3000;
+  };
+  const auto barcode = std::ranges::find_if(streams, isBarcode);
+  ASSERT_NE(barcode, streams.end());
+  const float pixels = static_cast<float>(barcode->size()) / 3;
+  const float margin = static_cast<float>(barcode->indexOf('\0')) / 3;
+  const float pointsPerPixel = 107.75f / pixels;  // the width of a card without borders and padding
+  EXPECT_GE(12 + margin * pointsPerPixel, 10 * 4 * pointsPerPixel);
 }
 
 }  // namespace
