@@ -150,12 +150,12 @@ void CSpriteBatch::Begin(CDevice& device) {
 }
 
 void CSpriteBatch::End() {
-  if (!impl_->saved) return;
+  const std::optional<SImplementation::SStates> saved = std::exchange(impl_->saved, {});
+  if (!saved) return;
   CDevice& device = *std::exchange(impl_->device, nullptr);
-  device.SetRasterizer(impl_->saved->rasterizer);
-  device.SetBlend(impl_->saved->blend);
-  device.SetDepthStencil(impl_->saved->depthStencil, impl_->saved->stencilReference);
-  impl_->saved.reset();
+  device.SetRasterizer(saved->rasterizer);
+  device.SetBlend(saved->blend);
+  device.SetDepthStencil(saved->depthStencil, saved->stencilReference);
   ++impl_->round;
   std::erase_if(impl_->texts, [&](const auto& text) { return impl_->round - text.lastRound > c_roundsKept; });
 }

@@ -34,7 +34,7 @@ constexpr std::array<SPreset, 11> c_presets{{{{0, 0, 1}, {1, 0, 0}},
                                              {{1, 0, 0}, {0, 0, 1}},
                                              {{1, 0, 1}, {1, 0, 0}}}};
 
-CbMatrix4Rf createLookAt(const CbVector3f& eye, const CbVector3f& lookAt, const CbVector3f& up) {
+CbMatrix4Rf CreateLookAt(const CbVector3f& eye, const CbVector3f& lookAt, const CbVector3f& up) {
   const CbVector3f z = (lookAt - eye).GetNormalized();
   const CbVector3f x = Cross(up, z).GetNormalized();
   const CbVector3f y = Cross(z, x);
@@ -109,7 +109,7 @@ void KvCamera::Reset() {
   NotifyObservers(9);
 }
 
-// --- View ---
+// View
 
 void KvCamera::viewChanged() {
   viewValid_ = billboardValid_ = false;
@@ -152,7 +152,7 @@ float KvCamera::GetEyeDistance() const { return (eye_ - lookAt_).Length(); }
 
 CbVector3f KvCamera::GetViewDir() const { return (lookAt_ - eye_).GetNormalized(); }
 
-// --- Projection ---
+// Projection
 
 void KvCamera::SetFOV(float angle) {
   fov_ = angle;
@@ -209,7 +209,7 @@ void KvCamera::ScaleAbs(float unitsPerPixel) {
 
 void KvCamera::GetViewport(Graphics::CViewport& viewport) const { viewport = {0, 0, width_, height_, 0, 1}; }
 
-// --- Focus region ---
+// Focus region
 
 void KvCamera::SetFocusRegion(const KvRect& region) {
   focusRegion_ = region;
@@ -241,7 +241,7 @@ float KvCamera::getFocusFactor() const {
   return regionHeight < regionWidth ? height_ / regionHeight : width_ / regionWidth;
 }
 
-// --- Matrices ---
+// Matrices
 
 const CbMatrix4Rf& KvCamera::GetViewMatrix() const {
   if (!viewValid_) updateView();
@@ -265,7 +265,7 @@ const CbMatrix4Rf& KvCamera::GetBillboardMatrix() const {
 void KvCamera::updateView() const {
   viewValid_ = true;
   if (!IsValidFocusRegion()) {
-    view_ = createLookAt(eye_, lookAt_, up_);
+    view_ = CreateLookAt(eye_, lookAt_, up_);
     return;
   }
   // The eye moves back until all that the window showed fits into the region, then sideways until the look-at point is
@@ -281,7 +281,7 @@ void KvCamera::updateView() const {
   const CbVector3f right = Cross(lookAt_ - focusEye_, up_).GetNormalized();
   focusLookAt_ = lookAt_ + offsetX * right + offsetY * up_;
   focusEye_ += focusLookAt_ - lookAt_;
-  view_ = createLookAt(focusEye_, focusLookAt_, up_);
+  view_ = CreateLookAt(focusEye_, focusLookAt_, up_);
 }
 
 void KvCamera::updateProjection() const {
@@ -302,7 +302,7 @@ void KvCamera::updateProjection() const {
                   {0, 0, near_ / (near_ - far_), 1}}};
 }
 
-// --- Coordinates ---
+// Coordinates
 
 CbVector3f KvCamera::ProjectToScreenSpace(const CbVector3f& point, const Graphics::CViewport& viewport,
                                           const CbMatrix4Rf& projection, const CbMatrix4Rf& view,
@@ -361,7 +361,7 @@ void KvCamera::ComputeVisibleBoundingSphere(KvBoundingSphere& sphere) const {
   sphere = KvBoundingSphere(lookAt_, radius);
 }
 
-// --- Pick rays ---
+// Pick rays
 
 void KvCamera::GetPickRayCameraSpace(KvRay& ray, const QPoint& pixel) const {
   const CbMatrix4Rf& projection = GetProjMatrix();
@@ -401,11 +401,11 @@ CbVector3f KvCamera::ConvertMouseToLocalCoords(const QPoint& pixel, const CbVect
   return KvPlane(viewDirection, point).Intersect(ray, result) ? result : CbVector3f{};
 }
 
-// --- Framing ---
+// Framing
 
 void KvCamera::frame(const KvBoundingSphere& sphere, float border, float distanceFactor) {
+  if (!sphere.IsValid()) return;
   float radius = sphere.GetRadius();
-  if (radius == -1) return;
   if (radius == 0) radius = near_ > 0 ? 10 * near_ : 1000;
   TranslateAbs(sphere.GetCenter());
   const float shown = radius / (1 - border);
@@ -417,7 +417,7 @@ void KvCamera::frame(const KvBoundingSphere& sphere, float border, float distanc
 }
 
 void KvCamera::turnTowards(const KvBoundingSphere& sphere, const CbVector3f& direction) {
-  if (sphere.GetRadius() == -1) return;
+  if (!sphere.IsValid()) return;
   SetEyePt(sphere.GetCenter() - direction.GetNormalized());
   SetLookAt(sphere.GetCenter());
 }
@@ -436,7 +436,7 @@ void KvCamera::LookAtEntirely(const KvBoundingSphere& sphere, const CbVector3f& 
   LookAtEntirely(sphere);
 }
 
-// --- Stored form ---
+// Stored form
 
 void KvCamera::Serialize(CbStreamWriteBinary& stream) const {
   stream.WriteVersion(2);

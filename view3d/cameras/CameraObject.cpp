@@ -19,7 +19,7 @@ void KvCameraObject::init() {
   Unobserve(GetTransformation(), 2);
 }
 
-// --- Drawing ---
+// Drawing
 
 void KvCameraObject::Restore(Graphics::CDevice& device) const {
   device.SetTransform(Graphics::ETransform::Projection, camera_.GetProjMatrix());
@@ -33,7 +33,7 @@ int32_t KvCameraObject::Draw(Graphics::CDevice& device, bool /*transparentPass*/
 
 void KvCameraObject::ComputeBoundingSphere() { invalidateBoundingBox(); }
 
-// --- Dragging ---
+// Dragging
 
 void KvCameraObject::BeginDragging(KvTrackBall& trackBall) {
   if (beingDragged_) EndDragging(trackBall);
@@ -68,7 +68,7 @@ void KvCameraObject::EndDragging(KvTrackBall& trackBall) {
   trackBall.UpdateCamera(camera_);
 }
 
-// --- Stored form ---
+// Stored form
 
 void KvCameraObject::Serialize(CbStreamWriteBinary& stream) const {
   stream.WriteVersion(0);

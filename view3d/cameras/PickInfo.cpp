@@ -16,12 +16,12 @@ const CbRTTI KvPickInfoPolyline::RTTI{
 
 namespace {
 
-std::unique_ptr<KvPickInfo> clone(const KvPickInfo& info) {
+std::unique_ptr<KvPickInfo> Clone(const KvPickInfo& info) {
   // Every clone function returns an object of the type it belongs to.
   return std::unique_ptr<KvPickInfo>(dynamic_cast<KvPickInfo*>(info.GetRTTI().clone(info).release()));
 }
 
-bool isMember(const KvSceneObjectList& objects, const KvSceneObject& object) {
+bool IsMember(const KvSceneObjectList& objects, const KvSceneObject& object) {
   return std::ranges::any_of(objects, [&](const KvSceneObject* member) {
     const auto* group = dynamic_cast<const KvGroupObject*>(member);
     return member == &object || (group && object.IsChildOf(*group));
@@ -30,7 +30,7 @@ bool isMember(const KvSceneObjectList& objects, const KvSceneObject& object) {
 
 }  // namespace
 
-// --- One result ---
+// One result
 
 void KvPickInfo::SetSceneObject(KvSceneObject* object) {
   if (object == object_) return;
@@ -66,7 +66,7 @@ KvPolylineObject* KvPickInfoPolyline::GetPolylineObject() const {
 
 void KvPickInfoPolyline::Reset() { *this = {}; }
 
-// --- Choosing ---
+// Choosing
 
 KvPickInfoQuery::KvPickInfoQuery(uint32_t flags, bool ignorePickability, bool ignoreVisibility)
     : ignorePickability_(ignorePickability), ignoreVisibility_(ignoreVisibility), flags_(flags) {}
@@ -90,14 +90,14 @@ bool KvPickInfoQuery::IsSelecting(const KvPickInfo& info) const {
   if (object_ && object != object_) return false;
   if (type_ && !object->IsKindOf(*type_)) return false;
   if (flags_ & (info.IsFrontFace() ? BackFaces : FrontFaces)) return false;
-  return !objects_ || isMember(*objects_, *object);
+  return !objects_ || IsMember(*objects_, *object);
 }
 
-// --- All results ---
+// All results
 
 KvPickInfoList& KvPickInfoList::operator=(const KvPickInfoList& other) {
   if (this == &other) return *this;
-  for (const auto& info : other.infos_) infos_.push_back(clone(*info));
+  for (const auto& info : other.infos_) infos_.push_back(Clone(*info));
   stamp_ = other.stamp_;
   return *this;
 }
@@ -114,7 +114,7 @@ KvPickInfoList& KvPickInfoList::Sort() {
 uint32_t KvPickInfoList::Select(const KvPickInfoQuery& query, KvPickInfoList& target) const {
   const size_t count = infos_.size();  // the target may be this list
   for (size_t i = 0; i < count; ++i) {
-    if (query.IsSelecting(*infos_[i])) target.infos_.push_back(clone(*infos_[i]));
+    if (query.IsSelecting(*infos_[i])) target.infos_.push_back(Clone(*infos_[i]));
   }
   return target.Sort().GetCount();
 }

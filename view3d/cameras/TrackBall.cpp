@@ -13,22 +13,22 @@ namespace {
 // One event may not shrink an object, or what a camera shows, to nothing: it would never grow again.
 constexpr float c_smallestFactor = 0.1f;
 
-CbMatrix4Rf createAxisMatrix(const CbVector3f& axis) { return CbMatrix4Rf::CreateFromRows(axis, {}, {}); }
+CbMatrix4Rf CreateAxisMatrix(const CbVector3f& axis) { return CbMatrix4Rf::CreateFromRows(axis, {}, {}); }
 
-CbVector3f clamp(const CbVector3f& v, float minimum, float maximum) {
+CbVector3f Clamp(const CbVector3f& v, float minimum, float maximum) {
   const auto one = [&](float f) { return std::min(std::max(f, minimum), maximum); };
   return {one(v.x), one(v.y), one(v.z)};
 }
 
-float getLargest(const CbVector3f& v) { return std::max({v.x, v.y, v.z}); }
-float getSmallest(const CbVector3f& v) { return std::min({v.x, v.y, v.z}); }
+float GetLargest(const CbVector3f& v) { return std::max({v.x, v.y, v.z}); }
+float GetSmallest(const CbVector3f& v) { return std::min({v.x, v.y, v.z}); }
 
 }  // namespace
 
-// --- Constraints ---
+// Constraints
 
 KvTrackBall::KvTranslationConstraint::KvTranslationConstraint(const CbVector3f& direction)
-    : matrix_(createAxisMatrix(direction.GetNormalized())) {}
+    : matrix_(CreateAxisMatrix(direction.GetNormalized())) {}
 
 KvTrackBall::KvTranslationConstraint::KvTranslationConstraint(const KvPlane& plane) {
   const CbVector3f p = plane.GetNormal().GetPerpendicular();
@@ -57,7 +57,7 @@ void KvTrackBall::SetRotationConstraintSelectionThreshold(float threshold) {
   rotation_.SetRotationConstraintSelectionThreshold(threshold);
 }
 
-// --- Binding ---
+// Binding
 
 void KvTrackBall::SetSceneObject(KvSceneObject& object) {
   object_ = &object;
@@ -114,7 +114,7 @@ KvSceneObject& KvTrackBall::getObject() const {
   return *object_;
 }
 
-// --- Centre and size ---
+// Centre and size
 
 CbVector3f KvTrackBall::localToGlobal(const CbVector3f& point) const {
   return (localXform_ * parentWorldXform_).TransformPoint(point);
@@ -203,7 +203,7 @@ CbMatrix4Rf KvTrackBall::GetObjectToTrackballRotation() const {
   return localXform_.GetNormalizedRotation() * parentWorldRotation_ * startViewRotation_;
 }
 
-// --- Begin and end ---
+// Begin and end
 
 void KvTrackBall::begin(EDragMode mode, QPoint point) {
   prepare(point);
@@ -252,7 +252,7 @@ void KvTrackBall::OnEndScalingOffCenter(QPoint) {
   if (end(EDragMode::ScalingOffCenter)) fixedPoint_ = {};
 }
 
-// --- Dragging ---
+// Dragging
 
 void KvTrackBall::OnMouseMove(QPoint point) {
   switch (dragMode_) {
@@ -357,7 +357,7 @@ void KvTrackBall::doScaling(QPoint point) {
   const auto factor = [&](float weight) { return std::max(change * weight + 1, c_smallestFactor); };
   CbVector3f scaling = object.GetScaling() * CbVector3f{factor(weights.x), factor(weights.y), factor(weights.z)};
   if (useScalingConstraints_) {
-    scaling = clamp(scaling, scalingConstraint_.GetMinScaling(), scalingConstraint_.GetMaxScaling());
+    scaling = Clamp(scaling, scalingConstraint_.GetMinScaling(), scalingConstraint_.GetMaxScaling());
   }
   object.GetTransformation().SetScaling(scaling);
   object.NotifyObservers(9);
@@ -367,7 +367,7 @@ void KvTrackBall::doScalingOffCenter(QPoint point) {
   KvSceneObject& object = getObject();
   CbVector3f move = getWorldMove(point, centerMode_ == CameraLookAt || centerMode_ == CameraPivotObject);
   if (useScalingConstraints_) {
-    move = constrain(move, createAxisMatrix(scalingConstraint_.GetAxisWeights()), getDirectionFromCenterToEye(),
+    move = constrain(move, CreateAxisMatrix(scalingConstraint_.GetAxisWeights()), getDirectionFromCenterToEye(),
                      static_cast<float>(lastPoint_.y() - point.y()));
   }
   const CbVector3f localMove = object.GetRotation().GetInverse().TransformDirection(toParent(move));
@@ -380,8 +380,8 @@ void KvTrackBall::doScalingOffCenter(QPoint point) {
     scaling[i] *= std::max(factor, c_smallestFactor);
   }
   if (useScalingConstraints_) {  // the limits keep the proportions
-    const float smallest = getSmallest(scaling);
-    const float largest = getLargest(scaling);
+    const float smallest = GetSmallest(scaling);
+    const float largest = GetLargest(scaling);
     if (scalingConstraint_.GetMinScaling() > smallest) scaling *= scalingConstraint_.GetMinScaling() / smallest;
     if (largest > scalingConstraint_.GetMaxScaling()) scaling *= scalingConstraint_.GetMaxScaling() / largest;
   }

@@ -8,7 +8,6 @@
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/VertexDeclaration.h"
 #include "view3d/effects/EffectSimple.h"
-#include "view3d/effects/Material.h"
 
 const CbRTTI KvTrackBallObject::RTTI{"KvTrackBallObject", {&KvSceneObject::RTTI}};
 
@@ -157,7 +156,7 @@ KvTrackBallObject::KvTrackBallObject() { SetName("trackball object"); }
 
 KvTrackBallObject::~KvTrackBallObject() = default;
 
-// --- Trackballs ---
+// Trackballs
 
 void KvTrackBallObject::AddTrackBall(KvTrackBall& trackBall, ERenderMode mode) {
   trackBalls_.push_back({&trackBall, mode});
@@ -174,20 +173,14 @@ void KvTrackBallObject::SetRenderMode(KvTrackBall& trackBall, ERenderMode mode) 
   if (found != trackBalls_.end()) found->mode = mode;
 }
 
-// --- Drawing ---
+// Drawing
 
 int32_t KvTrackBallObject::Init(Graphics::CDevice& device) {
   namespace Usage = Graphics::VertexUsage;
   namespace Format = Graphics::VertexFormat;
   vertices_ = device.CreateVertexBuffer({{Usage::Position, 0, Format::Float3}, {Usage::Color, 0, Format::Color}},
                                         c_vertexCount);
-  effect_ = std::make_unique<KvEffectSimple>();
-  effect_->SetSceneGraph(GetSceneGraph());
-  effect_->SetTechnique(KvEffectSimple::ETechnique::PositionColor);
-  effect_->Init(device);
-  for (uint32_t state = 0; state < c_stateCount; ++state) {
-    GetMaterial(static_cast<EObjectState>(state)).SetShader(0, effect_.get());
-  }
+  effect_ = std::make_unique<KvEffectSimple>(*this, KvEffectSimple::ETechnique::PositionColor);
   return KvSceneObject::Init(device);
 }
 

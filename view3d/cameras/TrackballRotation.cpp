@@ -22,12 +22,12 @@ struct SFactors {
 };
 constexpr std::array<SFactors, 4> c_factors{{{0.5f, 1, 1}, {0, 1, 1}, {0, 0.2f, 0.2f}, {0.5f, 1, 1}}};
 
-const SFactors& getFactors(KvTrackballRotationBasic::EMode mode) {
+const SFactors& GetFactors(KvTrackballRotationBasic::EMode mode) {
   return c_factors[std::min<size_t>(static_cast<size_t>(mode), c_factors.size() - 1)];
 }
 
 // The turn that brings the middle of the visible half to the point at that position of the ball, twice.
-KvQuaternion createTilt(const CbVector2f& position) {
+KvQuaternion CreateTilt(const CbVector2f& position) {
   const float length = position.Length();
   if (length <= 1e-10f) return KvQuaternion::ONE;
   const float sine = std::sin(length * c_halfPi) / length;
@@ -35,12 +35,12 @@ KvQuaternion createTilt(const CbVector2f& position) {
 }
 
 // The angle about the viewing axis from one position to the other.
-float getSweptAngle(const CbVector2f& from, const CbVector2f& to) {
+float GetSweptAngle(const CbVector2f& from, const CbVector2f& to) {
   return std::atan2(-Cross(from, to), Dot(from, to));
 }
 
 // The point of the great circle across the axis that is nearest to the point.
-CbVector3f constrainToAxis(const CbVector3f& axis, CbVector3f point) {
+CbVector3f ConstrainToAxis(const CbVector3f& axis, CbVector3f point) {
   for (int i = 0; i < 2; ++i) point = (point - Dot(point, axis) * axis).GetNormalized();  // twice for accuracy
   if (std::abs(point.Length() - 1) < 0.001f) return point;
   const CbVector3f any = axis.GetPerpendicular();
@@ -49,7 +49,7 @@ CbVector3f constrainToAxis(const CbVector3f& axis, CbVector3f point) {
 
 }  // namespace
 
-// --- Ball of radius 1 ---
+// Ball of radius 1
 
 void KvTrackballRotationBasic::AddConstraintAxis(const CbVector3f& axis) { axes_.push_back(axis.GetNormalized()); }
 
@@ -74,7 +74,7 @@ CbVector3f KvTrackballRotationBasic::ProjectOntoUnitSphere(const CbVector2f& pos
 std::array<CbVector3f, 2> KvTrackballRotationBasic::GetPointsOnSphere() const {
   std::array points{ProjectOntoUnitSphere(firstPosition_), ProjectOntoUnitSphere(currentPosition_)};
   if (mode_ == EMode::Sphere && !axes_.empty() && axisIndex_ != c_noAxis) {
-    for (CbVector3f& point : points) point = constrainToAxis(getSelectedAxis(), point);
+    for (CbVector3f& point : points) point = ConstrainToAxis(getSelectedAxis(), point);
   }
   return points;
 }
@@ -125,7 +125,7 @@ void KvTrackballRotationBasic::updateRotationSphereMode() {
 }
 
 void KvTrackballRotationBasic::updateRotationTiltMode() {
-  rotation_ = createTilt((currentPosition_ - firstPosition_) * getFactors(mode_).tilt);
+  rotation_ = CreateTilt((currentPosition_ - firstPosition_) * GetFactors(mode_).tilt);
 }
 
 void KvTrackballRotationBasic::updateRotationUniversalTrackball() {
@@ -136,9 +136,9 @@ void KvTrackballRotationBasic::updateRotationUniversalTrackball() {
 void KvTrackballRotationBasic::universalTrackballUnconstrainedRotation() {
   const CbVector2f& from = previousPosition_;
   const CbVector2f& to = currentPosition_;
-  const SFactors& factors = getFactors(mode_);
+  const SFactors& factors = GetFactors(mode_);
   if (from.Length() <= 1 && to.Length() <= 1) {
-    KvQuaternion step = createTilt(-from) * createTilt(to);
+    KvQuaternion step = CreateTilt(-from) * CreateTilt(to);
     step.x *= factors.tilt;
     step.y *= factors.tilt;
     step.z *= factors.roll;
@@ -152,7 +152,7 @@ void KvTrackballRotationBasic::universalTrackballUnconstrainedRotation() {
     rotation_ =
         rotation_ * KvQuaternion(-from.y * std::sin(angle), from.x * std::sin(angle), 0, length * std::cos(angle));
   }
-  const float roll = getSweptAngle(from, to) * factors.roll;
+  const float roll = GetSweptAngle(from, to) * factors.roll;
   rotation_ = rotation_ * KvQuaternion(0, 0, std::sin(roll), std::cos(roll));
 }
 
@@ -162,7 +162,7 @@ void KvTrackballRotationBasic::universalTrackballConstrainedRotation() {
   const CbVector2f& to = currentPosition_;
   // An axis on the screen is turned by moves across it, one along the line of sight by the angle swept around the
   // centre, those in between by a mixture.
-  const float swept = std::abs(axis.z) < 1e-10f ? 0 : getSweptAngle(from, to) * (axis.z > 0 ? 0.5f : -0.5f);
+  const float swept = std::abs(axis.z) < 1e-10f ? 0 : GetSweptAngle(from, to) * (axis.z > 0 ? 0.5f : -0.5f);
   const float elevation = std::atan2(axis.z, std::hypot(axis.x, axis.y));
   const float cosine = std::cos(std::clamp(2 * elevation, -c_halfPi, c_halfPi));
   float linear = cosine * cosine;
@@ -176,7 +176,7 @@ void KvTrackballRotationBasic::universalTrackballConstrainedRotation() {
   rotation_ = rotation_ * KvQuaternion(v.x, v.y, v.z, std::cos(angle));
 }
 
-// --- Ball of any size ---
+// Ball of any size
 
 void KvTrackballRotationScaled::SetRadius(float radius) {
   radius_ = std::min(std::max(radius, minRadius_), maxRadius_);
@@ -207,7 +207,7 @@ void KvTrackballRotationScaled::SetPosition(const CbVector2f& position) {
   KvTrackballRotationBasic::SetPosition(getNormalized(position));
 }
 
-// --- Ball in a window ---
+// Ball in a window
 
 const KvCamera& KvTrackballRotationWithCamera::getCamera() const {
   if (!camera_) throw CbException("The trackball has no camera.");
@@ -283,7 +283,7 @@ KvQuaternion KvTrackballRotationWithCamera::GetRotation() const {
   return KvTrackballRotationScaled::GetRotation().TransformAxis(getGlobalToTrackballRotation().GetTransposed());
 }
 
-// --- Ball on a scene object ---
+// Ball on a scene object
 
 KvSceneObject& KvTrackballRotationWithSceneObject::getSceneObject() const {
   if (!object_) throw CbException("The trackball has no scene object.");

@@ -60,6 +60,10 @@ struct SLightsDirectional {  // block cbLightsDirectional
 };
 static_assert(sizeof(SLightsDirectional) == 656);
 
+bool MayBeTransparent(const KvShaderProperty* property) {
+  return property && (!property->IsOpaque() || property->UsesVertexColorAlpha());
+}
+
 /// Towards the light, in the world.
 CbVector3f GetDirectionToLight(const KvLight& light, const CbMatrix4Rf& view) {
   CbVector3f direction = light.GetDirection();
@@ -89,18 +93,17 @@ void KvEffectPhong::DrawShader(Graphics::CDevice& device, KvSceneObject* object,
 }
 
 /// What nobody can see need not be drawn: a third of the time for a scene full of closed models.
-void KvEffectPhong::hideBackFaces(Graphics::CDevice& device, const KvSceneObject& object,
-                                  const KvShaderProperty* property) {
+void KvEffectPhong::hideBackFaces(Graphics::CDevice& device, KvSceneObject& object, const KvShaderProperty* property) {
   Graphics::CRasterizerStateDesc state = device.GetRasterizer();
   if (state.cullMode != Graphics::ECullMode::None || state.fillMode == Graphics::EFillMode::Wireframe) return;
-  if ((property && !property->IsOpaque()) || !object.AreBackFacesHidden(device)) return;
+  if (MayBeTransparent(property) || !object.AreBackFacesHidden(device)) return;
   state.SetCullMode(Graphics::ECullMode::Back);
   device.SetRasterizer(state);
 }
 
 bool KvEffectPhong::setTransparencyConstants(Graphics::CDevice& device, const KvShaderProperty* property,
                                              std::string& technique) {
-  if (!property || (property->IsOpaque() && !property->UsesVertexColorAlpha())) return true;
+  if (!MayBeTransparent(property)) return true;
   const std::shared_ptr<KvTransparencyManager>& manager = GetSceneGraph()->GetTransparencyManager();
   KvEffectTransparency* const transparency = manager ? manager->GetTransparencyEffect() : nullptr;
   if (!transparency || !transparency->IsDrawing()) {

@@ -5,7 +5,7 @@
 #include "view3d/effects/Effect.h"
 
 /// Lit surfaces: up to 8 directional lights from the object's groups, nearest group first, and a highlight of the
-/// first. The property is a KvPropertyPhong; other ones draw nothing.
+/// first. The colours come from a KvPropertyPhong; with any other property they are its defaults.
 class KvEffectPhong : public KvEffect {
  public:
   static const CbRTTI RTTI;
@@ -32,5 +32,5 @@ class KvEffectPhong : public KvEffect {
                                         std::string& technique);
 
  private:
-  static void hideBackFaces(Graphics::CDevice& device, const KvSceneObject& object, const KvShaderProperty* property);
+  static void hideBackFaces(Graphics::CDevice& device, KvSceneObject& object, const KvShaderProperty* property);
 };

@@ -4,6 +4,7 @@
 #include "foundation/graphics/Effect.h"
 #include "foundation/graphics/StateDescriptions.h"
 #include "foundation/math/Matrix4.h"
+#include "view3d/effects/Material.h"
 
 const CbRTTI KvEffectSimple::RTTI{"KvEffectSimple", {&KvEffect::RTTI}, CreateObject<KvEffectSimple>};
 
@@ -21,6 +22,14 @@ static_assert(sizeof(SSimple) == 80);
 }  // namespace
 
 KvEffectSimple::KvEffectSimple() : KvEffect("effect simple") { SetEffectResource(1600); }
+
+KvEffectSimple::KvEffectSimple(KvSceneObject& owner, ETechnique technique) : KvEffectSimple() {
+  SetSceneGraph(owner.GetSceneGraph());
+  SetTechnique(technique);
+  for (uint32_t state = 0; state < c_stateCount; ++state) {
+    owner.GetMaterial(static_cast<EObjectState>(state)).SetShader(0, this);
+  }
+}
 
 void KvEffectSimple::DrawShader(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
                                 KvShaderProperty* property) {

@@ -11,15 +11,17 @@ class KvEffectSimple : public KvEffect {
  public:
   enum class ETechnique : uint32_t {
     None = 0,
-    PositionColor = 1,             // vertices in the object's space
-    PositionClipColor = 2,         // vertices in clip space, four floats each
-    PositionClipColorTexture = 3,  // the same times the texture
-    PositionClipDepthTexture = 4,  // writes the texture's red as depth
+    PositionColor = 1,             ///< vertices in the object's space
+    PositionClipColor = 2,         ///< vertices in clip space, four floats each
+    PositionClipColorTexture = 3,  ///< the same times the texture
+    PositionClipDepthTexture = 4,  ///< writes the texture's red as depth
   };
 
   static const CbRTTI RTTI;
 
   KvEffectSimple();
+  /// For an object that keeps the effect itself: draws its attribute 0 in all states.
+  KvEffectSimple(KvSceneObject& owner, ETechnique technique);
 
   const CbRTTI& GetRTTI() const override { return RTTI; }
 

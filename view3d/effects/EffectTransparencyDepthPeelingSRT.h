@@ -19,12 +19,12 @@ class KvEffectTransparencyDepthPeelingSRT : public KvEffectTransparency {
  public:
   enum class ERenderingPass : uint32_t {
     None = 0,
-    Complexity = 1,  // the stencil counts the transparent surfaces of each pixel
-    FirstLayer = 2,  // depths of the nearest surfaces
-    NextLayer = 3,   // depths of the nearest ones behind the layer before
-    Colors = 4,      // of the surfaces at exactly these depths
+    Complexity = 1,  ///< the stencil counts the transparent surfaces of each pixel
+    FirstLayer = 2,  ///< depths of the nearest surfaces
+    NextLayer = 3,   ///< depths of the nearest ones behind the layer before
+    Colors = 4,      ///< of the surfaces at exactly these depths
     Compositing = 5,
-    Plain = 6,  // what cannot be peeled, over all the rest
+    Plain = 6,  ///< what cannot be peeled, over all the rest
   };
 
   static const CbRTTI RTTI;

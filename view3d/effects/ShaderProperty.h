@@ -66,7 +66,7 @@ class KvPropertyPhong : public KvShaderProperty {
   void SetColorDiffuse(KvColorRGBA color) { diffuse_ = color; }
   void SetColorDiffuseBackFace(KvColorRGBA color) { diffuseBackFace_ = color; }
   void SetColorAmbient(KvColorRGBA color) { ambient_ = color; }
-  void SetColorSpecular(KvColorRGBA color) { specular_ = color; }  // black: no highlight
+  void SetColorSpecular(KvColorRGBA color) { specular_ = color; }  ///< black: no highlight
   void SetColorEmissive(KvColorRGBA color) { emissive_ = color; }
   void SetPower(float power) { power_ = power; }
 

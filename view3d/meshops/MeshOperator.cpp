@@ -13,7 +13,7 @@ const CbRTTI KvMeshOperatorConstant::RTTI{
 const CbRTTI KvMeshOperatorPosition::RTTI{
     "KvMeshOperatorPosition", {&KvMeshOperator::RTTI}, CreateObject<KvMeshOperatorPosition>};
 
-// --- Scratch memory ---
+// Scratch memory
 
 uint32_t KvMeshOperatorMemory::AddSlot(uint32_t elementSize) {
   slots_.push_back({elementSize, {}});
@@ -33,7 +33,7 @@ void KvMeshOperatorMemory::SetEntryCount(uint32_t count) {
 
 void KvMeshOperatorMemory::Reset() { *this = {}; }
 
-// --- All operators ---
+// All operators
 
 void KvMeshOperator::SPartition::MakeSingleGroups(size_t cornerCount) {
   groups.resize(cornerCount);
@@ -101,7 +101,7 @@ void KvMeshOperator::Serialize(CbStreamReadBinary& stream) {
   }
 }
 
-// --- Constant ---
+// Constant
 
 KvMeshOperatorConstant::KvMeshOperatorConstant(const Graphics::CVertexElement& element,
                                                std::span<const std::byte> value)
@@ -142,7 +142,7 @@ void KvMeshOperatorConstant::Serialize(CbStreamReadBinary& stream) {
   stream.ReadBuffer(value_.data(), size);
 }
 
-// --- Position ---
+// Position
 
 KvMeshOperatorPosition::KvMeshOperatorPosition(const Graphics::CVertexElement& element) {
   addElementAccess(EAccessType::Write, element);

@@ -45,7 +45,7 @@ void KvMeshOperatorNormal::RegisterOneRingMemory(KvMeshOperatorMemory& memory) {
   memorySlot_ = memory.AddSlot(sizeof(CbVector3f));
 }
 
-// --- Normals of the whole mesh ---
+// Normals of the whole mesh
 
 void KvMeshOperatorNormal::Prepare() {
   storedNormals_ = nullptr;
@@ -132,7 +132,7 @@ void KvMeshOperatorNormal::growDirtyVertices() const {
   }
 }
 
-// --- Normals of one vertex ---
+// Normals of one vertex
 
 void KvMeshOperatorNormal::writeNormal(uint32_t vertex, const CbVector3f& normal) const {
   std::memcpy(getElement(vertex), &normal, sizeof normal);
@@ -170,7 +170,7 @@ void KvMeshOperatorNormal::Finalize(IFinalizeContext&) {
   partitions_ = {};
 }
 
-// --- Stored form ---
+// Stored form
 
 void KvMeshOperatorNormal::Serialize(CbStreamWriteBinary& stream) const {
   stream.WriteVersion(0);

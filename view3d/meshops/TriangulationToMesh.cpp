@@ -24,7 +24,7 @@ using OperatorList = KvMpTriangulationToMesh::OperatorList;
 
 // Calls the function with the begin and end of blocks that are worth a task each.
 template <class TFunction>
-void forEachBlock(uint32_t count, TFunction function) {
+void ForEachBlock(uint32_t count, TFunction function) {
   tbb::parallel_for(tbb::blocked_range<uint32_t>(0, count, 2048),
                     [&](const auto& block) { function(block.begin(), block.end()); });
 }
@@ -85,7 +85,7 @@ class CConversion : public KvMeshOperator::IFinalizeContext {
   std::vector<SPartitioner> partitioners_;
 };
 
-// --- Operators ---
+// Operators
 
 bool CConversion::SetUpOperators(const OperatorList& operators, Graphics::CVertexDeclarationBuilderDynamic builder) {
   for (const auto& each : operators) {
@@ -146,7 +146,7 @@ void CConversion::updateElementPointers() {
   for (const auto& each : operators_) each->UpdateElementPointers();
 }
 
-// --- Vertices and triangles ---
+// Vertices and triangles
 
 void CConversion::AllocateMesh() {
   uint32_t capacity = vertexCount_;
@@ -167,7 +167,7 @@ void CConversion::ProcessVertices() {
   for (const auto& each : operators_) each->Prepare();
   const std::vector<KvMeshOperator*> operators = findOperators(EStage::Vertex);
   if (!isUpdate_) {
-    forEachBlock(vertexCount_, [&](uint32_t begin, uint32_t end) {
+    ForEachBlock(vertexCount_, [&](uint32_t begin, uint32_t end) {
       for (KvMeshOperator* each : operators) {
         for (uint32_t vertex = begin; vertex < end; ++vertex) each->ProcessVertex(vertex);
       }
@@ -194,14 +194,14 @@ void CConversion::ProcessVertices() {
 
 void CConversion::ProcessTriangles() {
   const std::vector<KvMeshOperator*> operators = findOperators(EStage::Triangle);
-  forEachBlock(triangulation_.GetTriangleCount(), [&](uint32_t begin, uint32_t end) {
+  ForEachBlock(triangulation_.GetTriangleCount(), [&](uint32_t begin, uint32_t end) {
     for (KvMeshOperator* each : operators) {
       for (uint32_t triangle = begin; triangle < end; ++triangle) each->ProcessTriangle(triangle);
     }
   });
 }
 
-// --- Triangles around vertices ---
+// Triangles around vertices
 
 CConversion::SScratch CConversion::createScratch() {
   SScratch scratch;
@@ -251,7 +251,7 @@ bool CConversion::ProcessOneRings(bool generateDuplicateTable) {
 // First counts the groups around each vertex, so that all threads then know where the copies of their vertices go.
 void CConversion::splitVertices(tbb::enumerable_thread_specific<SScratch>& scratch, bool generateDuplicateTable) {
   std::vector<uint32_t> firstDuplicates(size_t{vertexCount_} + 1);
-  forEachBlock(vertexCount_, [&](uint32_t begin, uint32_t end) {
+  ForEachBlock(vertexCount_, [&](uint32_t begin, uint32_t end) {
     SScratch& local = scratch.local();
     for (uint32_t vertex = begin; vertex < end; ++vertex) {
       const SOneRing ring = getOneRing(vertex);
@@ -263,7 +263,7 @@ void CConversion::splitVertices(tbb::enumerable_thread_specific<SScratch>& scrat
   std::exclusive_scan(firstDuplicates.begin(), firstDuplicates.end(), firstDuplicates.begin(), vertexCount_);
   GrowVertexCount(firstDuplicates.back());
 
-  forEachBlock(vertexCount_, [&](uint32_t begin, uint32_t end) {
+  ForEachBlock(vertexCount_, [&](uint32_t begin, uint32_t end) {
     SScratch& local = scratch.local();
     for (uint32_t vertex = begin; vertex < end; ++vertex) {
       const SOneRing ring = getOneRing(vertex);
@@ -324,7 +324,7 @@ void CConversion::Finalize() {
 }
 
 // Whether the mesh still has the triangles of the triangulation and knows which vertices were split.
-bool isUpdatePossible(const KvMesh& mesh, const Geometry::CTriangulation& triangulation) {
+bool IsUpdatePossible(const KvMesh& mesh, const Geometry::CTriangulation& triangulation) {
   if (!mesh.HasDuplicateTable() || !mesh.HasDirtyVertexBits()) return false;
   const KvMeshVertexDuplicateTable& table = mesh.GetDuplicateTable();
   const size_t builtVertexCount = table.filledCount ? table.offsets[table.filledCount - 1] : table.offsets.size() - 1;
@@ -335,7 +335,7 @@ bool isUpdatePossible(const KvMesh& mesh, const Geometry::CTriangulation& triang
 
 }  // namespace
 
-// --- Connectivity ---
+// Connectivity
 
 void KvMpTriangulationToMesh::KvConnectivityCache::Update(const std::vector<uint32_t>& indices, uint32_t vertexCount) {
   const std::array<uint64_t, 2> checksum = Hash128(std::as_bytes(std::span(indices)));
@@ -351,7 +351,7 @@ void KvMpTriangulationToMesh::KvConnectivityCache::Update(const std::vector<uint
   }
 }
 
-// --- Conversion ---
+// Conversion
 
 void KvMpTriangulationToMesh::SetInput(EMeshUpdateMode mode, const Geometry::CTriangulation& triangulation,
                                        const Graphics::CVertexDeclarationBuilderDynamic& builder,
@@ -366,7 +366,7 @@ void KvMpTriangulationToMesh::SetInput(EMeshUpdateMode mode, const Geometry::CTr
 bool KvMpTriangulationToMesh::Compute() {
   const bool isUpdate = mode_ == EMeshUpdateMode::Update;
   if (!triangulation_ || !mesh_ || !operators_ || operators_->empty()) return false;
-  if (isUpdate && (generateDuplicateTable_ || !isUpdatePossible(*mesh_, *triangulation_))) return false;
+  if (isUpdate && (generateDuplicateTable_ || !IsUpdatePossible(*mesh_, *triangulation_))) return false;
   if (triangulation_->GetVertexCount() == 0 || triangulation_->IsEmpty()) {
     mesh_->RemoveAll();
     return true;

@@ -1,15 +1,15 @@
 #include "view3d/objects/AnimatedObject.h"
 
 #include <cmath>
+#include <numbers>
 
 #include "foundation/base/RTTI.h"
 
 const CbRTTI KvAnimatedObject::RTTI{"KvAnimatedObject"};
 
 float KvAnimationTimeFunctionSinus::func(float progress) const {
-  constexpr float c_pi = 3.1415927f;
   constexpr float c_belowOne = 0.999998987f;
-  const float value = 0.5f - 0.5f * std::cos(c_pi * progress);
+  const float value = 0.5f - 0.5f * std::cos(std::numbers::pi_v<float> * progress);
   return value >= 1 ? c_belowOne : value;
 }
 

@@ -4,7 +4,6 @@
 
 #include "foundation/base/StreamBinary.h"
 #include "view3d/effects/EffectSimple.h"
-#include "view3d/effects/Material.h"
 #include "view3d/objects/QuadObject.h"
 #include "view3d/render/RenderStates.h"
 
@@ -42,13 +41,7 @@ void KvGradientObject::GetColors(KvColorRGBA& bottomLeft, KvColorRGBA& bottomRig
 }
 
 int32_t KvGradientObject::Init(Graphics::CDevice& device) {
-  effect_ = std::make_unique<KvEffectSimple>();
-  effect_->SetSceneGraph(GetSceneGraph());
-  effect_->SetTechnique(KvEffectSimple::ETechnique::PositionClipColor);
-  effect_->Init(device);
-  for (uint32_t state = 0; state < c_stateCount; ++state) {
-    GetMaterial(static_cast<EObjectState>(state)).SetShader(0, effect_.get());
-  }
+  effect_ = std::make_unique<KvEffectSimple>(*this, KvEffectSimple::ETechnique::PositionClipColor);
 
   struct SVertex {
     CbVector4f position;  // in clip space, at the far plane

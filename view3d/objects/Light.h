@@ -1,8 +1,7 @@
 #pragma once
 
-#include <cmath>
 #include <cstdint>
-#include <limits>
+#include <numbers>
 
 #include "foundation/base/Color.h"
 #include "foundation/math/Vector.h"
@@ -61,7 +60,7 @@ class KvLight {
     float range = 1.8446743e19f;  // the largest whose square is finite
     float fallOff = 1;
     float attenuation0 = 1, attenuation1 = 0, attenuation2 = 0;
-    float theta = 3.1415927f, phi = 3.1415927f;
+    float theta = std::numbers::pi_v<float>, phi = std::numbers::pi_v<float>;
 
     bool operator==(const SParameters&) const = default;
   };

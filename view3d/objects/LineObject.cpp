@@ -1,5 +1,6 @@
 #include "view3d/objects/LineObject.h"
 
+#include <QScopeGuard>
 #include <algorithm>
 #include <cfloat>
 #include <optional>
@@ -145,14 +146,8 @@ int32_t KvLineObject::Release() {
 
 int32_t KvLineObject::Draw(Graphics::CDevice& device, bool transparentPass) {
   if (!renderer_) return 0;
-  struct SAfter {
-    KvLineObjectMeshRenderer& renderer;
-    Graphics::CDevice& device;
-    bool transparentPass;
-    ~SAfter() { renderer.OnAfterDraw(device, transparentPass); }
-  };
   renderer_->OnBeforeDraw(device, transparentPass);
-  const SAfter after{*renderer_, device, transparentPass};
+  const auto after = qScopeGuard([&] { renderer_->OnAfterDraw(device, transparentPass); });
   return KvSceneObject::Draw(device, transparentPass);
 }
 

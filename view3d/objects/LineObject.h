@@ -18,7 +18,7 @@ class KvLineObject : public KvSceneObject {
  public:
   /// Of a kind without a renderer nothing is drawn.
   enum ERenderer : uint32_t { eR_WideLine = 0, eR_Tube = 1 };
-  enum EStyle : uint32_t { eS_Solid = 0, eS_Dashed = 1 };  // dashed: every second segment is left out
+  enum EStyle : uint32_t { eS_Solid = 0, eS_Dashed = 1 };  ///< dashed: every second segment is left out
   using SHighlightRegion = KvLineObjectMeshRenderer::SHighlightRegion;
   using SHighlightDot = KvLineObjectMeshRenderer::SHighlightDot;
 
@@ -60,8 +60,8 @@ class KvLineObject : public KvSceneObject {
   bool GetHighlighting() const { return highlighting_; }
   void SetHighlighting(bool on) { set(highlighting_, on); }
   void AddHighlighted(float from, float to, uint32_t attribute);
-  void SetHighlighted(float from, float to, uint32_t attribute);  // in place of the last region
-  void GetHighlighted(float& from, float& to) const;              // the last region, or 0 and 0
+  void SetHighlighted(float from, float to, uint32_t attribute);  ///< in place of the last region
+  void GetHighlighted(float& from, float& to) const;              ///< the last region, or 0 and 0
   bool IsHighlighted(float parameter) const;
   void RemoveHighlighted();
   void AddHighlightedDot(float parameter, const CbVector3f& position, float size, KvColorRGBA color);

@@ -14,8 +14,8 @@ class KvPolyline3D;
 class KvLineObjectMeshRenderer {
  public:
   struct SHighlightRegion {
-    float from, to;      // places on the line: its length up to there
-    uint32_t attribute;  // of the segments in between
+    float from, to;      ///< places on the line: its length up to there
+    uint32_t attribute;  ///< of the segments in between
   };
   struct SHighlightDot {
     float parameter;

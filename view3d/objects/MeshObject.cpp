@@ -14,7 +14,7 @@ constexpr Graphics::CVertexElementUsage c_position{Graphics::VertexUsage::Positi
 constexpr Graphics::CVertexElementUsage c_normal{Graphics::VertexUsage::Normal};
 
 // The element of a vertex, or zeros when the vertices have none.
-CbVector3f readElement(const KvMeshVertexBuffer& vertices, uint32_t vertex, Graphics::CVertexElementUsage usage) {
+CbVector3f ReadElement(const KvMeshVertexBuffer& vertices, uint32_t vertex, Graphics::CVertexElementUsage usage) {
   const uint32_t offset = vertices.GetVertexDeclaration().GetOffset(usage.usage, usage.index);
   CbVector3f value;
   if (offset != Graphics::CVertexDeclaration::c_none) {
@@ -25,7 +25,7 @@ CbVector3f readElement(const KvMeshVertexBuffer& vertices, uint32_t vertex, Grap
 
 // Whether all of it lies beyond one side of the picture. Near and far plane don't count: volumes whose faces are only
 // counted are drawn beyond them, too.
-bool isBesidePicture(const Graphics::CDevice& device, const KvBoundingSphere& sphere) {
+bool IsBesidePicture(const Graphics::CDevice& device, const KvBoundingSphere& sphere) {
   if (!sphere.IsValid()) return false;
   const CbMatrix4Rf toClip = device.GetTransform(Graphics::ETransform::WorldViewProjection).GetTransposed();
   const CbVector3f w = toClip.GetRow(3);
@@ -41,7 +41,7 @@ bool isBesidePicture(const Graphics::CDevice& device, const KvBoundingSphere& sp
 
 }  // namespace
 
-// --- Drawing ---
+// Drawing
 
 int32_t KvMeshObject::Init(Graphics::CDevice& device) {
   KvSceneObject::Init(device);
@@ -65,27 +65,29 @@ int32_t KvMeshObject::Release() {
 bool KvMeshObject::IsEmpty() const { return !GetForceInit() && mesh_.GetVertexCount() == 0; }
 
 int32_t KvMeshObject::DrawGeometry(Graphics::CDevice& device) {
-  if (!isBesidePicture(device, getBoundingSphere())) buffers_.DrawTriangleLists(device);
+  if (!IsBesidePicture(device, GetBoundingSphere())) buffers_.DrawTriangleLists(device);
   return 0;
 }
 
 int32_t KvMeshObject::DrawGeometry(Graphics::CDevice& device, uint32_t attribute) {
-  if (!isBesidePicture(device, getBoundingSphere())) buffers_.DrawTriangleLists(device, attribute);
+  if (!IsBesidePicture(device, GetBoundingSphere())) buffers_.DrawTriangleLists(device, attribute);
   return 0;
 }
 
-// Besides holes, the inside shows through a second, perhaps transparent material, where the near plane cuts the object
-// open, and in a mirrored object, whose outer faces are the back faces.
-bool KvMeshObject::AreBackFacesHidden(const Graphics::CDevice& device) const {
-  if (!closed_ || mesh_.GetAttributes().GetIDs().size() != 1 || GetClipPlaneAttributes().HasClipPlanes()) return false;
+// Besides holes, the inside shows through hidden triangles and a second, perhaps transparent material, where the near
+// plane cuts the object open, and in a mirrored object, whose outer faces are the back faces.
+bool KvMeshObject::AreBackFacesHidden(const Graphics::CDevice& device) {
+  if (!closed_ || GetClipPlaneAttributes().HasClipPlanes()) return false;
+  const std::vector<KvMeshRange>& materials = mesh_.GetAttributes().GetRanges();
+  if (materials.size() != 1 || materials.front().count != mesh_.GetTriangleCount()) return false;
   if (device.GetTransform(Graphics::ETransform::World).GetDeterminant() <= 0) return false;
   const CbMatrix4Rf toClip = device.GetTransform(Graphics::ETransform::WorldViewProjection);
   const CbVector3f depth{toClip.m[0][2], toClip.m[1][2], toClip.m[2][2]};
-  const KvBoundingSphere& sphere = getBoundingSphere();
+  const KvBoundingSphere& sphere = GetBoundingSphere();
   return sphere.IsValid() && Dot(depth, sphere.GetCenter()) + toClip.m[3][2] > depth.Length() * sphere.GetRadius();
 }
 
-// --- Picking ---
+// Picking
 
 bool KvMeshObject::pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& list,
                         const KvSceneObject* restriction, bool ignorePickability, bool ignoreVisibility) {
@@ -171,7 +173,7 @@ std::array<KvMeshObject::SVertex, 3> KvMeshObject::getTriangle(uint32_t triangle
   std::array<SVertex, 3> corners;
   for (size_t i = 0; i < 3; ++i) {
     const uint32_t vertex = mesh_.GetIndices()[3 * size_t{triangle} + i];
-    corners[i] = {readElement(vertices, vertex, c_position), readElement(vertices, vertex, c_normal)};
+    corners[i] = {ReadElement(vertices, vertex, c_position), ReadElement(vertices, vertex, c_normal)};
   }
   return corners;
 }

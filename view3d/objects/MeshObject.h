@@ -33,7 +33,7 @@ class KvMeshObject : public KvSceneObject {
   bool IsEmpty() const override;
   int32_t DrawGeometry(Graphics::CDevice& device) override;
   int32_t DrawGeometry(Graphics::CDevice& device, uint32_t attribute) override;
-  bool AreBackFacesHidden(const Graphics::CDevice& device) const override;
+  bool AreBackFacesHidden(const Graphics::CDevice& device) override;
 
  protected:
   struct SVertex {

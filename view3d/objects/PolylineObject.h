@@ -10,7 +10,7 @@ class KvPolylineObject : public KvDataInterface<KvPolyline3D>, public KvLineObje
  public:
   static const CbRTTI RTTI;
 
-  KvPolylineObject();  // with an empty polyline of its own
+  KvPolylineObject();  ///< with an empty polyline of its own
   explicit KvPolylineObject(std::shared_ptr<KvPolyline3D> polyline);
 
   const CbRTTI& GetRTTI() const override { return RTTI; }

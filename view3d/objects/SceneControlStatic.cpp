@@ -35,7 +35,7 @@ void KvSceneControlStatic::SizeToText() {
 }
 
 void KvSceneControlStatic::sizeToTextIfPending() {
-  if (sizePending_) SizeToText();
+  if (sizePending_ && !text_.isEmpty()) SizeToText();
 }
 
 void KvSceneControlStatic::SetTextBackgroundTexture(const QImage& picture) {

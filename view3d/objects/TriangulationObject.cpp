@@ -21,7 +21,7 @@ const CbRTTI KvTriangulationObject::RTTI{
 namespace {
 
 template <class TOperators, class TFunction>
-void forEachNormalOperator(TOperators& operators, TFunction function) {
+void ForEachNormalOperator(TOperators& operators, TFunction function) {
   for (const auto& each : operators) {
     if (auto* normal = dynamic_cast<KvMeshOperatorNormal*>(each.get())) function(*normal);
   }
@@ -29,7 +29,7 @@ void forEachNormalOperator(TOperators& operators, TFunction function) {
 
 // Whether each edge runs as often in one direction as in the other. Every edge adds a random number or takes it away,
 // so the sum is 0 when all cancel each other out, and by chance once in 2^64 meshes.
-bool hasNoRim(const Geometry::CTriangulation& mesh) {
+bool HasNoRim(const Geometry::CTriangulation& mesh) {
   const auto getRandom = [](uint64_t a, uint64_t b) {
     uint64_t x = (std::min(a, b) << 32 | std::max(a, b)) + 0x9E3779B97F4A7C15;
     x = (x ^ (x >> 30)) * 0xBF58476D1CE4E5B9;
@@ -43,8 +43,8 @@ bool hasNoRim(const Geometry::CTriangulation& mesh) {
 }
 
 // Whether every part of the mesh encloses a volume, with its front faces outside.
-bool isClosed(const Geometry::CTriangulation& mesh) {
-  if (!hasNoRim(mesh)) return false;
+bool IsClosed(const Geometry::CTriangulation& mesh) {
+  if (!HasNoRim(mesh)) return false;
   const std::vector<uint32_t> components = Geometry::FindComponents(mesh);
   const auto positions = mesh.GetPositions();
   std::vector<double> volumes;
@@ -74,7 +74,7 @@ KvTriangulationObject::KvTriangulationObject(std::shared_ptr<Geometry::CTriangul
   };
 }
 
-// --- Operators ---
+// Operators
 
 void KvTriangulationObject::UseMeshOperator(std::shared_ptr<KvMeshOperator> meshOperator) {
   const auto writesSameElement = [&](const std::shared_ptr<KvMeshOperator>& other) {
@@ -128,7 +128,7 @@ void KvTriangulationObject::SetFlatNormals(bool flat) {
   SetForceInit(true);
 }
 
-// --- Bringing the mesh up to date ---
+// Bringing the mesh up to date
 
 void KvTriangulationObject::Update() {
   updatePending_ = false;
@@ -145,6 +145,11 @@ void KvTriangulationObject::CachedUpdate(const KvMeshVertexBitArray& vertices,
   mesh_.AddVertexElementUsages(usages, isFirst);
   updatePending_ = true;
   KvMeshObject::Update();
+}
+
+void KvTriangulationObject::SetForceInit(bool force) {
+  isPrepared_ = false;
+  KvMeshObject::SetForceInit(force);
 }
 
 void KvTriangulationObject::PrepareInit() {
@@ -165,7 +170,7 @@ int32_t KvTriangulationObject::Init(Graphics::CDevice& device) {
 
 void KvTriangulationObject::convert(const Geometry::CTriangulation& triangulation) {
   pickableTriangleCount_ = triangulation.GetTriangleCount();
-  forEachNormalOperator(operators_, [&](KvMeshOperatorNormal& normal) {
+  ForEachNormalOperator(operators_, [&](KvMeshOperatorNormal& normal) {
     normal.SetSmoothNormalsIterations(smoothNormalsIterations_);
     normal.SetFlatNormals(flatNormals_);
   });
@@ -181,7 +186,7 @@ void KvTriangulationObject::convert(const Geometry::CTriangulation& triangulatio
   buffers_.ReleaseAll();
   compute(Kv3DView::EMeshUpdateMode::FullBuild, updatePending_);
   mesh_.GetAttributes().UpdateTriangleMap(GetMaterial(eOS_Normal).GetDefaultAttribute(), mesh_.GetTriangleCount());
-  closed_ = isClosed(triangulation);
+  closed_ = IsClosed(triangulation);
 }
 
 void KvTriangulationObject::ComputeBoundingBox() {
@@ -194,7 +199,7 @@ void KvTriangulationObject::ComputeBoundingSphere() {
   }
 }
 
-// --- Picking ---
+// Picking
 
 // Mesh triangle i is triangle i of the triangulation.
 void KvTriangulationObject::fillPickInfo(KvPickInfoTriangulation& info, const KvMpPickMeshTriangles::SIntersectHit& hit,
@@ -203,7 +208,7 @@ void KvTriangulationObject::fillPickInfo(KvPickInfoTriangulation& info, const Kv
   info.SetTriangle(hit.triangle);
 }
 
-// --- Stored form ---
+// Stored form
 
 void KvTriangulationObject::Dump(std::ostream& stream, uint32_t depth) const {
   KvMeshObject::Dump(stream, depth);

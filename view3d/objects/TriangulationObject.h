@@ -30,7 +30,8 @@ class KvTriangulationObject : public KvDataInterface<Geometry::CTriangulation>, 
                     const std::vector<Graphics::CVertexElementUsage>* usages = nullptr);
   using KvMeshObject::Update;
 
-  /// Takes the place of the last operator that writes one of the same elements, or becomes the last one.
+  /// Takes the place of the last operator that writes one of the same elements, or becomes the last one. Operators
+  /// work for one object only: objects are prepared side by side.
   void UseMeshOperator(std::shared_ptr<KvMeshOperator> meshOperator);
   void RemoveMeshOperators(const Graphics::CVertexElementUsage& usage);
   std::shared_ptr<KvMeshOperator> FindMeshOperator(const Graphics::CVertexElementUsage& usage) const;
@@ -50,6 +51,7 @@ class KvTriangulationObject : public KvDataInterface<Geometry::CTriangulation>, 
   void SetFlatNormals(bool flat);
   bool GetFlatNormals() const { return flatNormals_; }
 
+  void SetForceInit(bool force) override;
   void PrepareInit() override;
   int32_t Init(Graphics::CDevice& device) override;
   bool HasVertexColors() const override { return hasVertexColors_; }
@@ -70,7 +72,7 @@ class KvTriangulationObject : public KvDataInterface<Geometry::CTriangulation>, 
   Graphics::CVertexDeclarationBuilderDynamic builder_;
   OperatorList operators_;
   KvMpTriangulationToMesh::KvConnectivityCache connectivity_;
-  bool isPrepared_ = false;
+  bool isPrepared_ = false;  // the mesh is up to date, its buffers are not yet
   bool hasVertexColors_ = false;
   uint32_t smoothNormalsIterations_ = 0;
   bool flatNormals_ = false;

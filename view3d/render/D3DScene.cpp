@@ -1,6 +1,7 @@
 #include "view3d/render/D3DScene.h"
 
 #include <QAbstractEventDispatcher>
+#include <QScopeGuard>
 #include <QTimer>
 #include <algorithm>
 #include <climits>
@@ -23,13 +24,6 @@ namespace {
 constexpr QPoint c_noPoint(INT_MIN, INT_MIN);
 constexpr std::chrono::milliseconds c_retryInterval{500};
 constexpr uint32_t c_arrow = 1, c_wait = 2;
-
-/// Sets a flag for as long as it lives.
-struct SFlag {
-  bool& flag;
-  explicit SFlag(bool& f) : flag(f) { flag = true; }
-  ~SFlag() { flag = false; }
-};
 
 /// Whether nothing behind the hit can be seen.
 bool IsHiding(const KvPickInfo& hit) {
@@ -167,7 +161,8 @@ bool KvD3DScene::Render() {
 
 bool KvD3DScene::render() {
   if (rendering_) return false;
-  const SFlag rendering(rendering_);
+  rendering_ = true;
+  const auto end = qScopeGuard([this] { rendering_ = false; });
   const bool succeeded = attempt([&] { drawFrame(); });
   attempt([&] { sceneGraph_->EndFrame(); });
   return succeeded;
@@ -320,8 +315,9 @@ bool KvD3DScene::Select(const QPoint& point) { return selectPicked(point, false)
 bool KvD3DScene::SelectGroup(const QPoint& point) { return selectPicked(point, true); }
 
 bool KvD3DScene::selectPicked(const QPoint& point, bool group) {
-  if (Pick(point)) {
-    KvSceneObject* object = GetPickInfo(false, false)->GetSceneObject();
+  const KvPickInfo* const hit = Pick(point) ? GetPickInfo(false, false) : nullptr;
+  if (hit) {
+    KvSceneObject* object = hit->GetSceneObject();
     if (group && object->GetFather()) object = object->GetFather();
     object->SetSelected(object->GetCurrentState() != KvSceneObject::eOS_Selected);
   } else if (!sceneGraph_->ClearSelections()) {

@@ -12,6 +12,6 @@ struct KvDrawOrder {
   /// Triangles stay within their attribute. Small meshes keep their order.
   explicit KvDrawOrder(const KvMesh& mesh);
 
-  std::vector<uint32_t> indices;   // three per triangle, in the new numbers of the vertices
-  std::vector<uint32_t> vertices;  // old numbers in their new order
+  std::vector<uint32_t> indices;   ///< three per triangle, in the new numbers of the vertices
+  std::vector<uint32_t> vertices;  ///< old numbers in their new order
 };

@@ -7,7 +7,7 @@
 
 #include "foundation/base/Exception.h"
 
-// --- Vertices ---
+// Vertices
 
 KvMeshVertexBuffer::KvMeshVertexBuffer(const KvMeshVertexBuffer& other)
     : declaration_(other.declaration_),
@@ -84,7 +84,7 @@ void KvMeshVertexBitArray::Resize(uint32_t bitCount) {
   words_.resize((size_t{bitCount} + 63) / 64);
 }
 
-// --- Attributes ---
+// Attributes
 
 void KvMeshAttributes::clearTriangleMap() {
   inverseTriangleMap_.clear();
@@ -141,7 +141,7 @@ void KvMeshAttributes::UpdateTriangleMap(uint32_t defaultId, uint32_t triangleCo
       [&](uint32_t triangle, KvMeshRange& range) { inverseTriangleMap_[range.start + range.count++] = triangle; });
 }
 
-// --- Mesh ---
+// Mesh
 
 void KvMesh::RemoveAll() {
   vertexBuffer_.RemoveAll();

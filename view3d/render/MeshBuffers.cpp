@@ -8,7 +8,7 @@
 
 namespace {
 
-void writeVertices(Graphics::CDevice& device, Graphics::CBuffer& buffer, const KvMeshVertexBuffer& vertices,
+void WriteVertices(Graphics::CDevice& device, Graphics::CBuffer& buffer, const KvMeshVertexBuffer& vertices,
                    const std::vector<uint32_t>& order) {
   const size_t size = vertices.GetVertexSize();
   auto* out = static_cast<std::byte*>(device.Map(buffer, Graphics::EMap::WriteAll));
@@ -63,7 +63,7 @@ void KvMeshDeviceBuffers::Update(Graphics::CDevice& device, const KvMesh& mesh, 
   declaration_ = vertices.GetVertexDeclaration();
   vertexCount_ = vertices.GetEntryCount();
   vertices_ = device.CreateVertexBuffer(declaration_, static_cast<uint32_t>(order.vertices.size()));
-  writeVertices(device, *vertices_, vertices, order.vertices);
+  WriteVertices(device, *vertices_, vertices, order.vertices);
   if (keepCache) vertexOrder_ = std::move(order.vertices);
 }
 
@@ -73,7 +73,7 @@ void KvMeshDeviceBuffers::CachedUpdate(Graphics::CDevice& device, const KvMesh& 
   if (mesh.GetVertexCount() != vertexCount_ || mesh.GetVertexBuffer().GetVertexDeclaration() != declaration_) {
     throw CbException("The mesh has other vertices than were uploaded.");
   }
-  writeVertices(device, *vertices_, mesh.GetVertexBuffer(), vertexOrder_);
+  WriteVertices(device, *vertices_, mesh.GetVertexBuffer(), vertexOrder_);
 }
 
 void KvMeshDeviceBuffers::DrawTriangleLists(Graphics::CDevice& device) const {

@@ -22,7 +22,7 @@ class KvTransparencyManager : public KvObserver {
     LinkedLists = 4,
   };
 
-  explicit KvTransparencyManager(KvSceneGraph& sceneGraph);  // renderer DepthPeelingSRT
+  explicit KvTransparencyManager(KvSceneGraph& sceneGraph);  ///< renderer DepthPeelingSRT
   ~KvTransparencyManager() override;
   KvTransparencyManager(const KvTransparencyManager&) = delete;
   KvTransparencyManager& operator=(const KvTransparencyManager&) = delete;

@@ -1,5 +1,6 @@
 #include "view3d/scenegraph/SceneGraph.h"
 
+#include <QScopeGuard>
 #include <algorithm>
 
 #include "foundation/base/StreamBinary.h"
@@ -207,10 +208,7 @@ int32_t KvSceneGraph::initWaiting(Graphics::CDevice& device) {
 }
 
 int32_t KvSceneGraph::Draw(Graphics::CDevice& device) {
-  struct SEnd {  // whatever an exception left behind
-    std::vector<CbMatrix4Rf>& matrices;
-    ~SEnd() { matrices.clear(); }
-  } end{matrices_};
+  const auto end = qScopeGuard([this] { matrices_.clear(); });  // an exception leaves some behind
 
   int32_t status = initWaiting(device);
   if (status >= 0) status = view_.DrawAll(device, false);
@@ -266,11 +264,7 @@ bool KvSceneGraph::PickSceneObject(const KvRay& ray, const KvCamera& camera, KvP
 
 bool KvSceneGraph::pick(const CbMatrix4Rf& worldToRay, const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits,
                         const KvSceneObject* restriction, bool ignorePickability, bool ignoreVisibility) {
-  struct SEnd {
-    std::vector<CbMatrix4Rf>& matrices;
-    ~SEnd() { matrices.clear(); }
-  } end{matrices_};
-
+  const auto end = qScopeGuard([this] { matrices_.clear(); });
   hits.Reset();
   matrices_ = {worldToRay};
   objects_.pick(ray, camera, hits, restriction, ignorePickability, ignoreVisibility);

@@ -153,12 +153,12 @@ class KvSceneGraph : public KvObservable, public KvObserver {
   std::array<std::shared_ptr<KvShaderProperty>, KvSceneObject::c_stateCount> defaultProperties_;
   KvShader* defaultShader_ = nullptr;  ///< a view item
   bool clippingAllowed_ = true;
+  std::vector<CbMatrix4Rf> matrices_;
+  KvSceneObjectList selection_;  ///< outlives the groups, which unselect what they give up
   KvGroupObject objects_;
   KvGroupObject view_;
   KvSceneControlGroup controls_;
   KvGroupObject postProcesses_;
-  std::vector<CbMatrix4Rf> matrices_;
-  KvSceneObjectList selection_;
   KvObservablePointerWeak<KvCameraObject> activeCamera_;
   std::shared_ptr<KvTransparencyManager> transparencyManager_;
   std::unique_ptr<KvTrackBallObject> trackBall_;

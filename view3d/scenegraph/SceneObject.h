@@ -199,7 +199,7 @@ class KvSceneObject : public KvSceneObjectBase {
   virtual int32_t DrawGeometry(Graphics::CDevice& device, uint32_t attribute);
   virtual int32_t DrawGeometry(Graphics::CDevice& device);
   /// True for closed surfaces that nothing cuts open: effects leave out the back faces of opaque ones.
-  virtual bool AreBackFacesHidden(const Graphics::CDevice&) const { return false; }
+  virtual bool AreBackFacesHidden(const Graphics::CDevice&) { return false; }
   /// Moves the object's depth by that much, of a range from 0 to 1.
   void SetShift(float shift) { shift_ = shift; }
   void SetForceInit(bool force) override;  ///< a wish for initialisation reaches all groups above

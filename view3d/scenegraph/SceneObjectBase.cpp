@@ -18,12 +18,15 @@ int32_t KvSceneObjectBase::Init(Graphics::CDevice&) {
 }
 
 int32_t KvSceneObjectBase::DrawAll(Graphics::CDevice& device, bool transparentPass) {
-  struct SEnd {
-    KvSceneObjectBase& object;
-    Graphics::CDevice& device;
-    ~SEnd() { object.EndDraw(device); }
-  } end{*this, device};
-  return BeginDraw(device) < 0 ? 0 : Draw(device, transparentPass);
+  int32_t status = 0;
+  try {
+    if (BeginDraw(device) >= 0) status = Draw(device, transparentPass);
+  } catch (...) {
+    EndDraw(device);  // no scope guard: when the device is gone this throws, too
+    throw;
+  }
+  EndDraw(device);
+  return status;
 }
 
 int32_t KvSceneObjectBase::Release() {

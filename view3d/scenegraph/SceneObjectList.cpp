@@ -1,23 +1,24 @@
 #include "view3d/scenegraph/SceneObjectList.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "view3d/scenegraph/SceneObject.h"
 
 KvBoundingSphere KvSceneObjectList::GetBoundingSphere() const {
-  if (empty()) return {};
-  if (size() == 1) return front()->GetWorldBoundingSphere();
-
+  std::vector<KvBoundingSphere> members;
   CbVector3f centre;
   for (KvSceneObject* object : *this) {
-    centre += object->GetWorldXform().TransformPoint(object->GetBoundingSphere().GetCenter());
+    const KvBoundingSphere sphere = object->GetWorldBoundingSphere();
+    if (!sphere.IsValid()) continue;
+    members.push_back(sphere);
+    centre += sphere.GetCenter();
   }
-  KvBoundingSphere sphere(centre / static_cast<float>(size()), 0);
-  for (KvSceneObject* object : *this) {
-    const KvBoundingSphere member = object->GetWorldBoundingSphere();
-    if (member.IsValid()) sphere.Extend(member);
-  }
-  return sphere;
+  if (members.size() < 2) return members.empty() ? KvBoundingSphere() : members.front();
+
+  KvBoundingSphere around(centre / static_cast<float>(members.size()), 0);
+  for (const KvBoundingSphere& sphere : members) around.Extend(sphere);
+  return around;
 }
 
 KvSceneObject* KvSceneObjectList::GetFirstInstanceOf(const CbRTTI& type, bool exact) const {

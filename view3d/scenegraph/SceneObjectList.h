@@ -12,7 +12,7 @@ class KvSceneObjectList : public std::list<KvSceneObject*> {
  public:
   using std::list<KvSceneObject*>::list;
 
-  /// Around all members, in world coordinates; invalid for an empty list.
+  /// Around all members that have one, in world coordinates; else invalid.
   KvBoundingSphere GetBoundingSphere() const;
 
   /// The first member that is of the type, or of a type derived from it unless exact is set.

@@ -29,7 +29,7 @@ KvCamera makeCamera(EProjection projection, float width = 800, float height = 60
   return camera;
 }
 
-CbVector3f project(const KvCamera& camera, const CbVector3f& point) {
+CbVector3f Project(const KvCamera& camera, const CbVector3f& point) {
   CbVector3f device;
   camera.GetDeviceCoordinates(point, device);
   return device;
@@ -44,7 +44,7 @@ TEST_P(BothProjections, PickRaysMeetWhatThePixelShows) {
   for (const bool withRegion : {false, true}) {
     if (withRegion) camera.SetFocusRegion({.left = 100, .right = 400, .top = 50, .bottom = 600});
     for (const CbVector3f& point : {CbVector3f{10, -20, 30}, {30, 0, 10}, {-15, -40, 55}}) {
-      const CbVector3f device = project(camera, point);
+      const CbVector3f device = Project(camera, point);
       const QPoint pixel(static_cast<int>(std::lround(device.x)), static_cast<int>(std::lround(device.y)));
       KvRay ray;
       camera.GetPickRayWorldSpace(ray, pixel);
@@ -77,17 +77,17 @@ TEST_P(BothProjections, AxesOnTheScreen) {
   camera.SetMode(GetParam(), EView::FrontAbove);
   camera.Reset();
   camera.LookAt({{0, 0, 0}, 50}, 0);
-  const CbVector3f origin = project(camera, {0, 0, 0});
-  EXPECT_GT(project(camera, {10, 0, 0}).x, origin.x);
-  EXPECT_GT(project(camera, {0, 10, 0}).y, origin.y);
-  EXPECT_LT(project(camera, {0, 0, 10}).y, origin.y);
-  EXPECT_LT(project(camera, {0, 10, 0}).z, origin.z);
+  const CbVector3f origin = Project(camera, {0, 0, 0});
+  EXPECT_GT(Project(camera, {10, 0, 0}).x, origin.x);
+  EXPECT_GT(Project(camera, {0, 10, 0}).y, origin.y);
+  EXPECT_LT(Project(camera, {0, 0, 10}).y, origin.y);
+  EXPECT_LT(Project(camera, {0, 10, 0}).z, origin.z);
 }
 
 // One step of the wheel comes nearer in both.
 TEST_P(BothProjections, ScaleZoomsIn) {
   KvCamera camera = makeCamera(GetParam());
-  const auto size = [&] { return (project(camera, {20, -20, 30}) - project(camera, {10, -20, 30})).Length(); };
+  const auto size = [&] { return (Project(camera, {20, -20, 30}) - Project(camera, {10, -20, 30})).Length(); };
   const float before = size();
   camera.Scale(2);
   EXPECT_NEAR(size() / before, 2, 0.15);
@@ -136,7 +136,7 @@ TEST(Camera, Framing) {
   camera.SetWidth(400);
   camera.SetHeight(800);
   camera.LookAtEntirely({{0, 0, 0}, 10});
-  const float left = project(camera, CbVector3f{9.9f, 0, 0}).x;
+  const float left = Project(camera, CbVector3f{9.9f, 0, 0}).x;
   EXPECT_THAT(left, testing::AllOf(testing::Gt(0), testing::Lt(400)));
 }
 
@@ -154,12 +154,12 @@ TEST(Camera, ResizingKeepsTheExtentOfTheShorterSide) {
 TEST_P(BothProjections, FocusRegionShowsAllOfTheWindow) {
   KvCamera camera = makeCamera(GetParam());
   const CbVector3f corner{10, 10, 55};
-  const CbVector3f whole = project(camera, corner);
+  const CbVector3f whole = Project(camera, corner);
   camera.SetFocusRegion({.left = 0, .right = 400, .top = 0, .bottom = 600});
-  const CbVector3f middle = project(camera, camera.GetLookAt());
+  const CbVector3f middle = Project(camera, camera.GetLookAt());
   EXPECT_NEAR(middle.x, 200, 0.01);
   EXPECT_NEAR(middle.y, 300, 0.01);
-  const CbVector3f half = project(camera, corner);
+  const CbVector3f half = Project(camera, corner);
   const float tolerance = GetParam() == EProjection::Orthographic ? 0.1f : 8;  // farther away, the perspective changes
   EXPECT_NEAR(half.x - 200, (whole.x - 400) / 2, tolerance);
   EXPECT_NEAR(half.y - 300, (whole.y - 300) / 2, tolerance);

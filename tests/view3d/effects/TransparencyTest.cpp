@@ -77,6 +77,16 @@ TEST_F(TransparencyTest, ShowsAsManyLayersAsItMay) {
   EXPECT_EQ(scene.Draw().size(), QSize(100, 90));
 }
 
+TEST_F(TransparencyTest, ShowsTheFarSideThroughTransparentVertexColors) {
+  Geometry::CTriangulation box = TestMeshes::MakeBox({-1, -1, -1}, {1, 1, 1});
+  box.GetOrCreate(Geometry::Attributes::Color).assign(box.GetVertexCount(), {0x80FFFFFF});
+  auto property = std::make_shared<KvPropertyPhong>();
+  property->SetColorEmissive(c_red);
+  property->SetDiffuseMaterialSource(KvPropertyPhong::eDMS_VertexColorAlpha);
+  scene.Add(std::move(box), c_red).GetMaterial(KvSceneObject::eOS_Normal).SetProperty(0, property);
+  ExpectMiddle(Blend({{c_red, 0.5f}, {c_red, 0.5f}}));
+}
+
 TEST_F(TransparencyTest, WorksWithoutARenderer) {
   scene.GetSceneGraph().GetTransparencyManager()->SetTransparencyRenderer(
       KvTransparencyManager::ETransparencyRenderer::None);

@@ -58,7 +58,7 @@ struct SConverter {
 };
 
 /// A cube whose sides are the normal sets.
-CTriangulation makeHardCube() {
+CTriangulation MakeHardCube() {
   CTriangulation cube = TestMeshes::MakeBox({-1, -1, -1}, {1, 1, 1});
   auto& sets = cube.GetOrCreate(Attributes::NormalSet);
   for (size_t i = 0; i < sets.size(); ++i) sets[i] = static_cast<int32_t>(i / 2);
@@ -66,7 +66,7 @@ CTriangulation makeHardCube() {
 }
 
 // Every corner must carry the normal of its side, and the triangles must stay where they were.
-void expectHardEdges(const CTriangulation& cube, const SConverter& converter) {
+void ExpectHardEdges(const CTriangulation& cube, const SConverter& converter) {
   for (uint32_t triangle = 0; triangle < cube.GetTriangleCount(); ++triangle) {
     const auto& corners = cube.GetTriangles()[triangle];
     const auto positions = cube.GetPositions();
@@ -82,11 +82,11 @@ void expectHardEdges(const CTriangulation& cube, const SConverter& converter) {
 }
 
 TEST(TriangulationToMesh, NormalSetsGiveHardEdges) {
-  const CTriangulation cube = makeHardCube();
+  const CTriangulation cube = MakeHardCube();
   SConverter converter;
   ASSERT_TRUE(converter.Run(cube));
   EXPECT_EQ(converter.mesh.GetVertexCount(), 24u);
-  expectHardEdges(cube, converter);
+  ExpectHardEdges(cube, converter);
 }
 
 TEST(TriangulationToMesh, FlatTrianglesShareNothing) {
@@ -95,7 +95,7 @@ TEST(TriangulationToMesh, FlatTrianglesShareNothing) {
   converter.normal->SetFlatNormals(true);
   ASSERT_TRUE(converter.Run(ball));
   EXPECT_EQ(converter.mesh.GetVertexCount(), 3 * ball.GetTriangleCount());
-  expectHardEdges(ball, converter);
+  ExpectHardEdges(ball, converter);
 }
 
 TEST(TriangulationToMesh, SmoothNormals) {
@@ -118,7 +118,7 @@ TEST(TriangulationToMesh, SmoothNormals) {
 
 // Colours, and elements that nobody writes, also in the copies of split vertices.
 TEST(TriangulationToMesh, OtherElements) {
-  CTriangulation cube = makeHardCube();
+  CTriangulation cube = MakeHardCube();
   SConverter converter;
   ASSERT_TRUE(converter.Run(cube));
   EXPECT_FALSE(converter.mesh.GetVertexBuffer().GetVertexDeclaration().FindUsage(Usage::Color));
@@ -139,7 +139,7 @@ TEST(TriangulationToMesh, OtherElements) {
 }
 
 TEST(TriangulationToMesh, TriangleTypes) {
-  CTriangulation cube = makeHardCube();
+  CTriangulation cube = MakeHardCube();
   auto& types = cube.GetOrCreate(Attributes::TriangleType);
   for (size_t i = 0; i < types.size(); ++i) types[i] = i % 2 ? 8 : 3;  // cuts every side along its diagonal
   SConverter converter;
@@ -151,7 +151,7 @@ TEST(TriangulationToMesh, TriangleTypes) {
   converter.operators.back() = std::make_shared<KvMeshOperatorTriangleType>(true);
   ASSERT_TRUE(converter.Run(cube));
   EXPECT_EQ(converter.mesh.GetVertexCount(), 36u);
-  expectHardEdges(cube, converter);
+  ExpectHardEdges(cube, converter);
 }
 
 // Models have vertices that no triangle uses.
@@ -206,7 +206,7 @@ TEST(TriangulationToMesh, UpdateEqualsFullBuild) {
 }
 
 TEST(TriangulationToMesh, UpdateOfOneElementLeavesTheOthers) {
-  CTriangulation cube = makeHardCube();
+  CTriangulation cube = MakeHardCube();
   cube.GetOrCreate(Attributes::Color);
   SConverter converter;
   ASSERT_TRUE(converter.Run(cube, EMeshUpdateMode::FullBuild, true));

@@ -201,6 +201,15 @@ TEST_F(MeshObject, HiddenBackFaces) {
   *mesh_ = cube;
   object_->Update();
   EXPECT_TRUE(areHidden());
+
+  struct CWindowed : KvTriangulationObject {
+    explicit CWindowed(std::shared_ptr<CTriangulation> mesh) : KvTriangulationObject(std::move(mesh)) {
+      mesh_.GetAttributes().GetTriangleFlags().assign(12, 0);
+      mesh_.GetAttributes().GetTriangleFlags()[0] = KvMeshAttributes::Hidden;
+    }
+  };
+  object_ = &scene_.GetSceneGraph().AppendItem(std::make_unique<CWindowed>(mesh_));
+  EXPECT_FALSE(areHidden()) << "open where a triangle is not shown";
 }
 
 TEST_F(MeshObject, Operators) {
@@ -248,9 +257,9 @@ TEST_F(MeshObject, StoredForm) {
                std::exception);
 }
 
-// --- Results ---
+// Results
 
-KvPickInfo& addHit(KvPickInfoList& list, KvSceneObject& object, float distance) {
+KvPickInfo& AddHit(KvPickInfoList& list, KvSceneObject& object, float distance) {
   auto& info = list.Append(std::make_unique<KvPickInfoTriangulation>());
   info.SetHit(true);
   info.SetSceneObject(&object);
@@ -262,7 +271,7 @@ KvPickInfo& addHit(KvPickInfoList& list, KvSceneObject& object, float distance) 
 TEST(PickInfo, ForgetsDestroyedObjects) {
   KvPickInfoList list;
   auto object = std::make_unique<KvSceneObject>();
-  addHit(list, *object, 5);
+  AddHit(list, *object, 5);
   const KvPickInfoList copy(list);
   object.reset();
   for (const KvPickInfoList* each : std::initializer_list<const KvPickInfoList*>{&list, &copy}) {
@@ -276,10 +285,10 @@ TEST(PickInfo, SortsByDistanceAndOffset) {
   KvSceneObject near, far;
   near.SetPickOffset(-2);
   KvPickInfoList list;
-  addHit(list, far, 4).SetAttribute(0);
-  addHit(list, near, 5).SetAttribute(1);
-  addHit(list, far, 3).SetAttribute(2);
-  addHit(list, near, 5).SetAttribute(3);
+  AddHit(list, far, 4).SetAttribute(0);
+  AddHit(list, near, 5).SetAttribute(1);
+  AddHit(list, far, 3).SetAttribute(2);
+  AddHit(list, near, 5).SetAttribute(3);
   list.Sort();
   std::vector<uint32_t> order;
   for (const auto& info : list) order.push_back(info->GetAttribute());
@@ -292,8 +301,8 @@ TEST(PickInfo, Queries) {
   auto& member = inner.AppendItem(std::make_unique<KvSceneObject>());
   KvSceneObject other;
   KvPickInfoList list;
-  addHit(list, other, 1);
-  addHit(list, member, 2);
+  AddHit(list, other, 1);
+  AddHit(list, member, 2);
 
   const auto getFirst = [&](const KvPickInfoQuery& query) {
     KvPickInfo* info;
@@ -318,7 +327,7 @@ TEST(PickInfo, Queries) {
   EXPECT_EQ(getFirst(inGroup), &member);
 
   KvPickInfoList selected;
-  addHit(selected, other, 9);
+  AddHit(selected, other, 9);
   EXPECT_EQ(list.Select({}, selected), 3u) << "what was there stays";
   EXPECT_EQ(selected[2].GetDistance(), 9);
 }
@@ -328,7 +337,7 @@ TEST(PickInfo, Dump) {
   object.SetName("Schale");
   KvPickInfoList list;
   std::ostringstream text;
-  addHit(list, object, 1.5f).Dump(text);
+  AddHit(list, object, 1.5f).Dump(text);
   EXPECT_THAT(text.str(), testing::AllOf(testing::HasSubstr("\tSzenenobjekt: Schale\n\tDistanz: 1.5\n"),
                                          testing::StartsWith("Pick-Informationen:\n")));
   std::ostringstream nothing;

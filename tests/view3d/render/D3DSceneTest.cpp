@@ -23,7 +23,7 @@ KvTriangulationObject& AddCube(CTestScene& scene, const CbVector3f& place, float
   return cube;
 }
 
-/// Fails its next drawings with the given status, or throws when that is 1.
+/// Fails its drawings with the given status. With 1 it throws, with 2 the device is gone and nothing works any more.
 class CFaultyObject : public KvSceneObject {
  public:
   explicit CFaultyObject(int32_t status) : status_(status) {}
@@ -31,6 +31,11 @@ class CFaultyObject : public KvSceneObject {
     if (status_ == 1) throw std::runtime_error("no");
     if (status_ == 2) throw Graphics::CException(Graphics::CException::DeviceLost, "gone");
     return status_;
+  }
+  int32_t EndDraw(Graphics::CDevice& device) override {
+    KvSceneObject::EndDraw(device);
+    if (status_ == 2) throw Graphics::CException(Graphics::CException::DeviceLost, "gone");
+    return 0;
   }
 
  private:
@@ -98,6 +103,26 @@ TEST(Scene, EveryFailedFrameIsReportedAndTheDeviceComesBack) {
   }
 }
 
+// What was computed for a device that went before it got there is computed again.
+TEST(Scene, ADeviceLostBetweenTwoObjectsLeavesNoneOut) {
+  struct CLosesDevice : KvSceneObject {
+    int32_t Init(Graphics::CDevice& device) override {
+      if (!std::exchange(lost, true)) throw Graphics::CException(Graphics::CException::DeviceLost, "gone");
+      return KvSceneObject::Init(device);
+    }
+    bool lost = false;
+  };
+  CWatchedScene scene;
+  scene.LookAt(AddCube(scene, {0, 0, 0}), 0);
+  AddCube(scene, {1, 0, 0});
+  const QImage expected = scene.Draw();
+  auto& first = scene.GetSceneGraph().AppendItem(std::make_unique<CLosesDevice>());
+  first.MoveToListHead();
+  for (KvSceneObject* object : scene.GetSceneGraph().GetSceneObjects().GetObjectList()) object->Update();
+  EXPECT_FALSE(scene.Render());
+  EXPECT_EQ(scene.Draw(), expected);
+}
+
 TEST(Scene, TheCameraFollowsTheSize) {
   CTestScene scene({80, 80});
   int resized = 0;
@@ -158,6 +183,10 @@ TEST(Scene, AClickSelectsAndAClickBesideEndsIt) {
   EXPECT_TRUE(scene.IsRenderingInitiated());
   EXPECT_TRUE(scene.Select({0, 0}));
   EXPECT_FALSE(cube.IsSelected());
+
+  EXPECT_TRUE(scene.Pick({40, 40}));
+  cube.SetPickability(KvSceneObjectBase::EPickability::None);  // tells nobody
+  EXPECT_FALSE(scene.Select({40, 40}));
 }
 
 TEST(Scene, KnowsItsCamerasByName) {

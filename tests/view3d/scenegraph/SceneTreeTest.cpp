@@ -76,6 +76,19 @@ TEST(SceneTree, MovesReachEverythingBelowAndBoundsEverythingAbove) {
   EXPECT_EQ(ball.computed, 1);  // its own bounds did not change
 }
 
+TEST(SceneTree, EmptyObjectsDoNotEnlargeTheBoundsOfOthers) {
+  KvSceneGraph graph;
+  KvSceneObjectList objects{&AppendGroup(graph.GetSceneObjects(), "empty")};
+  EXPECT_FALSE(objects.GetBoundingSphere().IsValid());
+  for (const float x : {100.0f, 104.0f}) {
+    objects.push_back(&Append(graph.GetSceneObjects(), "ball"));
+    objects.back()->SetTranslation({x, 0, 0});
+  }
+  const KvBoundingSphere sphere = objects.GetBoundingSphere();
+  EXPECT_EQ(sphere.GetCenter(), (CbVector3f{102, 0, 0}));
+  EXPECT_FLOAT_EQ(sphere.GetRadius(), 3);
+}
+
 TEST(SceneTree, WalksAndFindsInDrawingOrder) {
   KvSceneGraph graph;
   KvGroupObject& a = AppendGroup(graph.GetSceneObjects(), "A");
