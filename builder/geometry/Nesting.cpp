@@ -7,8 +7,11 @@
 #include <memory>
 #include <set>
 
+#include "builder/geometry/Coarsen.h"
 #include "builder/geometry/NestingLayout.h"
 #include "builder/geometry/SurfaceTree.h"
+#include "foundation/shapes/Ray.h"
+#include "foundation/shapes/SpatialIndex.h"
 
 namespace Geometry {
 namespace {
@@ -25,12 +28,22 @@ constexpr float c_exactMargin = 0.006f;  // mm; aimed at, so that the steps can 
 constexpr int c_settlingSteps = 25, c_settlingRounds = 60;
 constexpr float c_settlingReach = 0.15f;  // mm; what comes closer than that beyond the distance is watched
 constexpr float c_settlingSlack = 0.06f;  // mm that pieces may move before their surfaces are searched again
+constexpr uint32_t c_fineMesh = 6000;     // triangles; above that a coarser mesh is measured
+constexpr float c_coarseCell = 0.6f;      // mm
 constexpr float c_pi = std::numbers::pi_v<float>;
 
 struct SStandingPiece {
   std::unique_ptr<CNestingShape> shape;
   std::unique_ptr<CSurfaceTree> surface;
   bool isFixed, mayTurn;
+
+  // Of a fine mesh only a coarse one is searched; near the places where it is close, the real one is measured.
+  SCoarseMesh coarse;  // comes first in the surface
+  std::span<const CbVector3f> fine;
+  const CSpatialIndex* index = nullptr;
+  std::unique_ptr<CSpatialIndex> ownIndex;
+  CbMatrix4Rf toFine;
+  float Measure(const SStandingPiece&, const CbMatrix4Rf& aToB, const CSurfaceTree::Pair&, float coarse) const;
 };
 
 /// Which pieces stand where.
@@ -81,16 +94,30 @@ void CNester::PreparePieces(std::span<const SNestingPiece> obstacles, std::span<
   std::vector<SBody> bodies(pieces_.size());
   highest_.resize(pieces_.size());
   tbb::parallel_for(size_t(0), pieces_.size(), [&](size_t i) {
-    const SNestingPiece& piece = i < obstacles_ ? obstacles[i] : pieces[i - obstacles_];
-    for (const CTriangulation* mesh : {piece.model, piece.supports}) {
+    const SNestingPiece& source = i < obstacles_ ? obstacles[i] : pieces[i - obstacles_];
+    SStandingPiece& piece = pieces_[i];
+    SBody& body = bodies[i];
+    for (const CTriangulation* mesh : {source.model, source.supports}) {
       if (!mesh) continue;
-      const uint32_t first = uint32_t(bodies[i].positions.size());
+      std::vector<CbVector3f> positions;
+      positions.reserve(mesh->GetVertexCount());
       for (const CbVector3f& p : mesh->GetPositions()) {
-        bodies[i].positions.push_back(piece.pose.TransformPoint(p));
-        highest_[i] = std::max(highest_[i], bodies[i].positions.back().z);
+        positions.push_back(source.pose.TransformPoint(p));
+        highest_[i] = std::max(highest_[i], positions.back().z);
       }
-      for (const auto& t : mesh->GetTriangles())
-        bodies[i].triangles.push_back({t[0] + first, t[1] + first, t[2] + first});
+      std::span<const CTriangulation::Triangle> triangles = mesh->GetTriangles();
+      if (mesh == source.model && mesh->GetTriangleCount() > c_fineMesh) {
+        piece.coarse = Coarsen(positions, triangles, c_coarseCell);
+        positions = piece.coarse.positions;
+        triangles = piece.coarse.triangles;
+        piece.fine = mesh->GetPositions();
+        piece.index = source.index;
+        if (!piece.index) piece.index = (piece.ownIndex = std::make_unique<CSpatialIndex>(*mesh)).get();
+        piece.toFine = source.pose.GetInverse();
+      }
+      const uint32_t first = uint32_t(body.positions.size());
+      body.positions.insert(body.positions.end(), positions.begin(), positions.end());
+      for (const auto& t : triangles) body.triangles.push_back({t[0] + first, t[1] + first, t[2] + first});
     }
   });
   const float highest = highest_.empty() ? 0 : std::ranges::max(highest_);
@@ -105,8 +132,39 @@ void CNester::PreparePieces(std::span<const SNestingPiece> obstacles, std::span<
                                                   options_.minimumDistance + c_searchMargin);
     const CbVector2f middle = piece.shape->GetMiddle();
     for (CbVector3f& p : body.positions) p = p - CbVector3f{middle.x, middle.y, 0};
+    piece.toFine = CbMatrix4Rf::CreateTranslation({middle.x, middle.y, 0}) * piece.toFine;
     piece.surface = std::make_unique<CSurfaceTree>(std::move(body.positions), std::move(body.triangles));
   });
+}
+
+/// The distance between the real surfaces near a place where the coarse ones are close.
+/// `aToB` leads from the one piece's coordinates to the other's.
+float SStandingPiece::Measure(const SStandingPiece& b, const CbMatrix4Rf& aToB, const CSurfaceTree::Pair& pair,
+                              float coarse) const {
+  const auto measure = [&](const SStandingPiece& from, const SStandingPiece& to, const CbMatrix4Rf& way,
+                           uint32_t triangle, uint32_t other, float nearest) {
+    const auto& corners = from.surface->GetTriangle(triangle);
+    const auto& face = to.surface->GetTriangle(other);
+    const auto positions = to.surface->GetPositions();
+    const bool isFine = face[0] < to.coarse.positions.size();
+    const CbMatrix4Rf toOther = from.toFine.GetInverse() * way, toIndex = toOther * to.toFine;
+    for (uint32_t corner : corners) {
+      if (corner >= from.coarse.positions.size()) continue;  // of a support, which is exact
+      for (uint32_t i = from.coarse.firstMember[corner]; i < from.coarse.firstMember[corner + 1]; ++i) {
+        const CbVector3f& p = from.fine[from.coarse.members[i]];
+        if (isFine) {
+          if (const auto hit = to.index->FindNearest(toIndex.TransformPoint(p), nearest)) nearest = hit->distance;
+        } else {
+          const CbVector3f q = toOther.TransformPoint(p), &a = positions[face[0]], &b = positions[face[1]],
+                           &c = positions[face[2]];
+          nearest = std::min(nearest, (q - FindNearestOnTriangle(q, a, b, c).ToCartesian(a, b, c)).Length());
+        }
+      }
+    }
+    return nearest;
+  };
+  const float nearest = measure(*this, b, aToB, pair[0], pair[1], coarse);
+  return measure(b, *this, aToB.GetInverse(), pair[1], pair[0], nearest);
 }
 
 /// The whole plate, or a part of it: its left side, or its middle.
@@ -179,14 +237,34 @@ std::vector<SSolution> CNester::Grow(const std::vector<size_t>& pieces, const Wa
   std::vector<size_t> waiting = Sort(pieces, freeArea);  // the next one last
   SSolution current;
   float area = 0;
+  size_t most = waiting.size();  // that come together
   const auto add = [&](float limit) {
-    do {
+    for (size_t count = 0; count < most && !waiting.empty(); ++count) {
+      const float added = pieces_[waiting.back()].shape->GetArea();
+      if (count > 0 && area + added > limit * freeArea) break;
       current.pieces.push_back(waiting.back());
-      area += pieces_[waiting.back()].shape->GetArea();
+      area += added;
       waiting.pop_back();
-    } while (!waiting.empty() && area + pieces_[waiting.back()].shape->GetArea() < limit * freeArea);
+    }
   };
+  // When the new ones don't come apart, fewer try it together. A single one waits for the others, which may be smaller
+  // or find another place; the second time it stays out.
   std::set<size_t> delayed;
+  const auto giveWay = [&] {
+    const size_t count = current.pieces.size() - current.places.size();
+    if (count == 1 && waiting.empty()) return false;
+    most = std::max(count / 2, size_t(1));
+    while (current.pieces.size() > current.places.size()) {
+      const size_t last = current.pieces.back();
+      current.pieces.pop_back();
+      area -= pieces_[last].shape->GetArea();
+      if (count > 1)
+        waiting.push_back(last);
+      else if (delayed.insert(last).second)
+        waiting.insert(waiting.begin(), last);
+    }
+    return true;
+  };
   for (uint32_t stage = 0; !waiting.empty(); ++stage) {
     add(stage == 0 ? c_looseDensity : (area / freeArea + c_usualDensity) / 2);
 
@@ -214,21 +292,12 @@ std::vector<SSolution> CNester::Grow(const std::vector<size_t>& pieces, const Wa
     size_t winner = c_attempts;
     for (int round = 0; winner == c_attempts; ++round) {
       if (rounds-- <= 0) return reached;
-      // A smaller one may find a place more easily; this one gets another chance at the end.
-      const size_t last = current.pieces.back();
-      if (round == c_roundsForPiece && !waiting.empty() && delayed.insert(last).second) break;
+      if (round == c_roundsForPiece && giveWay()) break;
       tbb::parallel_for(size_t(0), size_t(c_attempts), [&](size_t k) { work(k, round == 0); });
       winner = size_t(std::ranges::find(isDone, 1) - isDone.begin());
       if (rounds % c_roundsBetweenExchange == 0) Exchange(layouts);
     }
-    if (winner == c_attempts) {
-      while (current.pieces.size() > current.places.size()) {
-        waiting.insert(waiting.begin(), current.pieces.back());
-        area -= pieces_[current.pieces.back()].shape->GetArea();
-        current.pieces.pop_back();
-      }
-      continue;
-    }
+    if (winner == c_attempts) continue;
     const auto& found = layouts[winner].GetPieces();
     current.places.clear();
     for (size_t i = found.size() - current.pieces.size(); i < found.size(); ++i)
@@ -275,12 +344,12 @@ std::optional<SSolution> CNester::Settle(const SSolution& solution, const Walls&
     float gap;                      // what is left beyond the distance
     CbVector2f armA, armB, normal;  // from the middles to the place; from b to a
   };
-  const float distance = options_.minimumDistance + c_exactMargin;
   std::vector<std::vector<SContact>> found(neighbours.size());
   for (int step = 0; step < c_settlingSteps; ++step) {
     tbb::parallel_for(size_t(0), neighbours.size(), [&](size_t i) {
       auto& [indexA, indexB, close, validFor] = neighbours[i];
       const auto &a = standing[indexA], &b = standing[indexB];
+      const float distance = options_.minimumDistance + c_exactMargin;
       found[i].clear();
       const CbVector2f way{b.place.x - a.place.x, b.place.y - a.place.y};
       const float cosine = std::cos(a.place.angle), sine = std::sin(a.place.angle);
@@ -296,18 +365,27 @@ std::optional<SSolution> CNester::Settle(const SSolution& solution, const Walls&
       const auto turn = [&](const CbVector3f& p) {
         return CbVector2f{cosine * p.x - sine * p.y, sine * p.x + cosine * p.y};
       };
-      std::vector<CSurfaceTree::SNearest> places;
+      struct SPlace {
+        CSurfaceTree::SNearest nearest;
+        CSurfaceTree::Pair pair;
+      };
+      std::vector<SPlace> places;
       for (const CSurfaceTree::Pair& pair : close) {
-        places.push_back(a.piece->surface->Measure(*b.piece->surface, place, pair));
-        if (places.back().distance >= distance + c_settlingReach) places.pop_back();
+        places.push_back({a.piece->surface->Measure(*b.piece->surface, place, pair), pair});
+        if (places.back().nearest.distance >= distance + c_settlingReach) places.pop_back();
       }
       // Of places next to each other, the closest counts.
-      std::ranges::stable_sort(places, {}, &CSurfaceTree::SNearest::distance);
+      std::ranges::stable_sort(places, {}, [](const SPlace& p) { return p.nearest.distance; });
+      const bool isFine = a.piece->index || b.piece->index;
+      const CbMatrix4Rf aToB = CbMatrix4Rf::CreateRotation({0, 0, 1}, a.place.angle) *
+                               CbMatrix4Rf::CreateTranslation({-way.x, -way.y, 0}) *
+                               CbMatrix4Rf::CreateRotation({0, 0, 1}, -b.place.angle);
       std::vector<CbVector3f> taken;
-      for (const CSurfaceTree::SNearest& nearest : places) {
+      for (const auto& [nearest, pair] : places) {
         if (std::ranges::any_of(taken, [&](const CbVector3f& p) { return (p - nearest.point).Length() < 1; })) continue;
         taken.push_back(nearest.point);
-        found[i].push_back({indexA, indexB, nearest.distance - distance, turn(nearest.point), turn(nearest.other) - way,
+        const float real = isFine ? a.piece->Measure(*b.piece, aToB, pair, nearest.distance) : nearest.distance;
+        found[i].push_back({indexA, indexB, real - distance, turn(nearest.point), turn(nearest.other) - way,
                             nearest.distance > 1e-3f ? turn((nearest.point - nearest.other) / nearest.distance)
                                                      : -way.GetNormalized()});
       }

@@ -141,6 +141,14 @@ void CNestingLayout::Wake(size_t piece) {
   }
 }
 
+/// Any angle; but straight pieces go well along the walls and along each other.
+float CNestingLayout::PickAngle() {
+  const float kind = Random(), angle = Random();
+  if (kind < 0.7f) return (2 * angle - 1) * c_pi;
+  const float base = kind < 0.85f ? 0 : pieces_[size_t(Random() * float(pieces_.size()))].place.angle;
+  return std::remainder(base + std::floor(4 * angle) * c_pi / 2, 2 * c_pi);
+}
+
 SNestingPlace CNestingLayout::FindLeastOverlap(size_t piece, int attempts, float awayFrom) {
   const SPiece& moved = pieces_[piece];
   const SNestingPlace old = moved.place;
@@ -151,7 +159,7 @@ SNestingPlace CNestingLayout::FindLeastOverlap(size_t piece, int attempts, float
     SNestingPlace place;
     place.x = min_.x + margin + Random() * (max_.x - min_.x - 2 * margin);
     place.y = min_.y + margin + Random() * (max_.y - min_.y - 2 * margin);
-    place.angle = moved.mayTurn ? (2 * Random() - 1) * c_pi : old.angle;
+    place.angle = moved.mayTurn ? PickAngle() : old.angle;
     if (std::hypot(place.x - old.x, place.y - old.y) < awayFrom) continue;
     const float energy = ComputePush(piece, place).energy;
     if (energy >= least) continue;

@@ -52,6 +52,7 @@ class CNestingLayout {
   void Wake(size_t piece);
   void Shake();
   SNestingPlace FindLeastOverlap(size_t piece, int attempts, float awayFrom);
+  float PickAngle();
   float Random();  // 0 to 1
 
   std::vector<SPiece> pieces_;

@@ -26,6 +26,8 @@ class CSurfaceTree {
     float distance;           // 0 when the two cross
     CbVector3f point, other;  // on this surface and on the other one, both as seen from here
   };
+  std::span<const CbVector3f> GetPositions() const { return positions_; }
+  const CTriangulation::Triangle& GetTriangle(uint32_t triangle) const { return triangles_[triangle]; }
 
   /// The pairs of triangles that are closer than `limit`. After small moves only they need to be measured again.
   std::vector<Pair> FindClose(const CSurfaceTree& other, const SPlace&, float limit) const;

@@ -120,6 +120,26 @@ TEST(Nesting, KeepsOffObstaclesAndSaysWhatDoesNotFit) {
   EXPECT_FALSE(NestPieces(tooTall, {}, volume, {})[0]);
 }
 
+TEST(Nesting, PlacesWhatItCanWhenNotAllFit) {
+  const CTriangulation bar = TestMeshes::MakeBox({-30, -3, 0}, {30, 3, 4});  // at most 7 fit, in rows
+  const std::vector<SNestingPiece> pieces(9, {&bar, nullptr, {}});
+  const SBuildVolume volume{EContour::Rectangle, 100, 50, 30};
+  const auto places = NestPieces(pieces, {}, volume, {.minimumDistance = 0.5f});
+  EXPECT_GE(CountPlaced(places), 6u);
+  ExpectApartAndInside(Stand(pieces, places), 0.5f, volume);
+}
+
+TEST(Nesting, FineMeshesKeepTheDistanceToo) {
+  CTriangulation fine = TestMeshes::MakeBall(5, 60), coarse = TestMeshes::MakeBox({-4, -4, 0}, {4, 4, 9});
+  Transform(fine, Lift(5));
+  std::vector<SNestingPiece> pieces(3, {&fine, nullptr, {}});
+  pieces.push_back({&coarse, nullptr, {}});
+  const SBuildVolume volume{EContour::Rectangle, 22, 22, 30};
+  const auto places = NestPieces(pieces, {}, volume, {.minimumDistance = 0.7f});
+  EXPECT_EQ(CountPlaced(places), 4u);
+  ExpectApartAndInside(Stand(pieces, places), 0.7f, volume);
+}
+
 TEST(Nesting, TurnsOnlyWhatMayTurn) {
   const CTriangulation egg = MakeEgg(16, 8, 10);
   std::vector<SNestingPiece> pieces(6, {&egg, nullptr, {}, false});

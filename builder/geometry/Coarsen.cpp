@@ -1,0 +1,56 @@
+#include "builder/geometry/Coarsen.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "foundation/shapes/BoundingBox3D.h"
+
+namespace Geometry {
+
+SCoarseMesh Coarsen(std::span<const CbVector3f> positions, std::span<const CTriangulation::Triangle> triangles,
+                    float cell) {
+  constexpr float c_MostCells = 200;  // along one side
+  KvBoundingBox3D box;
+  for (const CbVector3f& p : positions) box.Extend(p);
+  const CbVector3f size = box.GetSize();
+  cell = std::max(cell, std::max({size.x, size.y, size.z}) / c_MostCells);
+  const size_t width = size_t(size.x / cell) + 1, height = size_t(size.y / cell) + 1, depth = size_t(size.z / cell) + 1;
+
+  SCoarseMesh result;
+  std::vector<uint32_t> cells(width * height * depth, c_None), group(positions.size());
+  uint32_t count = 0;
+  for (size_t i = 0; i < positions.size(); ++i) {
+    const CbVector3f p = (positions[i] - box.GetMin()) / cell;
+    uint32_t& index = cells[(size_t(p.z) * height + size_t(p.y)) * width + size_t(p.x)];
+    if (index == c_None) index = count++;
+    group[i] = index;
+  }
+
+  std::vector<CbVector3f> normals(count);
+  for (const auto& t : triangles) {
+    const CbVector3f normal = Cross(positions[t[1]] - positions[t[0]], positions[t[2]] - positions[t[0]]);
+    for (uint32_t corner : t) normals[group[corner]] += normal;
+  }
+  std::vector<float> reach(count, -std::numeric_limits<float>::infinity());
+  result.positions.resize(count);
+  for (size_t i = 0; i < positions.size(); ++i) {
+    const float r = Dot(positions[i], normals[group[i]]);
+    if (r <= reach[group[i]]) continue;
+    reach[group[i]] = r;
+    result.positions[group[i]] = positions[i];
+  }
+  for (const auto& t : triangles) {
+    const CTriangulation::Triangle merged{group[t[0]], group[t[1]], group[t[2]]};
+    if (merged[0] != merged[1] && merged[1] != merged[2] && merged[2] != merged[0]) result.triangles.push_back(merged);
+  }
+
+  result.firstMember.resize(count + 1);
+  for (uint32_t index : group) ++result.firstMember[index + 1];
+  for (uint32_t i = 0; i < count; ++i) result.firstMember[i + 1] += result.firstMember[i];
+  std::vector<uint32_t> next(result.firstMember.begin(), result.firstMember.end() - 1);
+  result.members.resize(positions.size());
+  for (uint32_t i = 0; i < positions.size(); ++i) result.members[next[group[i]]++] = i;
+  return result;
+}
+
+}  // namespace Geometry

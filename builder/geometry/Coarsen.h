@@ -1,0 +1,21 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "foundation/math/Vector.h"
+#include "foundation/shapes/Triangulation.h"
+
+namespace Geometry {
+
+struct SCoarseMesh {
+  std::vector<CbVector3f> positions;
+  std::vector<CTriangulation::Triangle> triangles;
+  std::vector<uint32_t> members, firstMember;  // the original vertices of each vertex, and where they begin
+};
+
+/// Keeps one vertex in each cube of a grid, the outermost one. Quick, but folds and errors of a tenth of a cube may
+/// come of it. A closed mesh stays closed.
+SCoarseMesh Coarsen(std::span<const CbVector3f> positions, std::span<const CTriangulation::Triangle>, float cell);
+
+}  // namespace Geometry
