@@ -47,6 +47,7 @@ struct SPicture {
   float distance = 0;
   bool detectsCollisions = false;
   CSimulation::SPickInformation pick;
+  CbVector3f grabbed;  // of the picked model, as it stood at first
 };
 
 /// What the simulation has to tell.
@@ -245,8 +246,7 @@ CbMatrix4Rf CRigidBodySimulator::CWorker::GetMotion(const SBody& body) const {
 void CRigidBodySimulator::CWorker::Pick() {
   const auto found = bodies_.find(shown_.pick.model);
   if (found == bodies_.end()) return simulation_.SetPickedBody(nullptr, {});
-  const SBody& body = found->second;
-  simulation_.SetPickedBody(body.body, GetMotion(body).GetInverse().TransformPoint(shown_.pick.position) - body.centre);
+  simulation_.SetPickedBody(found->second.body, shown_.grabbed - found->second.centre);
 }
 
 void CRigidBodySimulator::CWorker::Publish() {
@@ -325,6 +325,13 @@ void CRigidBodySimulator::Mirror(const CPlatform& platform) {
                               isOnLayer});
   }
   known_ = std::move(known);
+  // The mouse moves on before the thread looks.
+  if (picked_ != picture.pick.model) {
+    picked_ = picture.pick.model;
+    if (const auto found = known_.find(picked_); found != known_.end())
+      grabbed_ = found->second.motion.GetInverse().TransformPoint(picture.pick.position);
+  }
+  picture.grabbed = grabbed_;
   worker_->Show(std::move(picture));
 }
 

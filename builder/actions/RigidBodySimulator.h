@@ -39,5 +39,7 @@ class CRigidBodySimulator {
   };
   std::map<QUuid, SKnown> known_;
   uint64_t picture_ = 0;
+  QUuid picked_;
+  CbVector3f grabbed_;  // the place on the picked model, as seen from its initial transformation
   std::unique_ptr<CWorker> worker_;
 };

@@ -1,0 +1,152 @@
+#include "builder/actions/PlatformComputer.h"
+
+#include <gtest/gtest.h>
+
+#include "builder/state/PlatformTriangulator.h"
+#include "tests/support/GuiApplication.h"
+#include "tests/support/Meshes.h"
+#include "tests/support/Platforms.h"
+
+namespace {
+
+namespace ModelKeys = VNB::ModelProperties;
+namespace LayerKeys = VNB::LayerProperties;
+
+class PlatformComputer : public testing::Test {
+ protected:
+  PlatformComputer() {
+    EnsureGuiApplication();
+    auto& printer = test.platform.Printer.Properties.Modify();
+    printer.Set(VNB::PrinterProperties::BuildVolume::Width, 60);
+    printer.Set(VNB::PrinterProperties::BuildVolume::Depth, 40);
+    printer.Set(VNB::PrinterProperties::BuildVolume::Height, 50);
+    layer.Properties.Modify().Set(LayerKeys::Baseplate::Type, LayerKeys::Baseplate::TypeOptions::Solid);
+    layer.Properties.Modify().Set(LayerKeys::Baseplate::Thickness, 1);
+  }
+  CModel& Add(const QString& id, CbVector3f place) {
+    return test.AddModel(id, TestMeshes::MakeBox({-5, -4, -3}, {5, 4, 3}), place);
+  }
+  static float GetBottom(const CModel& model) { return model.GetBoundingBox().GetMin().z; }
+  std::set<QUuid> GetAll() const {
+    std::set<QUuid> ids;
+    for (const CModel& model : platform.Models) ids.insert(model.UUID);
+    return ids;
+  }
+
+  STestPlatform test;
+  CPlatform& platform = test.platform;
+  CLayer& layer = platform.Layers[0];
+  CPlatformComputer computer{platform};
+};
+
+TEST_F(PlatformComputer, GivesModelsTheirLayerAndHeight) {
+  CModel &inside = Add("1L", {20, 20, 7}), &outside = Add("2L", {58, 20, 7});
+  inside.Properties.Modify().Set(ModelKeys::Orientation::VerticalOffset, 2.5f);
+  computer.AssignModelsToLayers(GetAll());
+  EXPECT_EQ(inside.LayerUUID, layer.UUID);
+  EXPECT_EQ(outside.LayerUUID, platform.TemporaryLayer.UUID);
+  EXPECT_FLOAT_EQ(GetBottom(inside), 3.5f);
+  EXPECT_FLOAT_EQ(inside.GetInitialBoundingBox().GetMin().z, 3.5f);
+
+  namespace Planes = ModelKeys::Orientation::ReferencePlaneOptions;
+  for (const auto& [plane, bottom] :
+       {std::pair{Planes::BottomOfBaseplate, 2.5f}, {Planes::CenterOfBuildVolume, 27.5f}}) {
+    inside.Properties.Modify().Set(ModelKeys::Orientation::ReferencePlane, plane);
+    computer.AssignModelsToLayers(GetAll());
+    EXPECT_FLOAT_EQ(GetBottom(inside), bottom);
+  }
+
+  // On top of a second layer it would not fit into the printer any more.
+  platform.SetWorkingLayer(platform.AddLayer(1).UUID);
+  computer.AddVerticalOffset({inside.UUID}, 30);
+  EXPECT_EQ(inside.LayerUUID, platform.TemporaryLayer.UUID);
+}
+
+TEST_F(PlatformComputer, ModelsOfOtherLayersStayThere) {
+  CModel& model = Add("1L", {20, 20, 7});
+  platform.SetWorkingLayer(platform.AddLayer(1).UUID);
+  computer.AssignModelsToLayers(GetAll());
+  EXPECT_EQ(model.LayerUUID, layer.UUID);
+}
+
+TEST_F(PlatformComputer, NestsOntoTheLayerAroundWhatIsThere) {
+  layer.Properties.Modify().Set(LayerKeys::Label::Type, LayerKeys::Label::TypeOptions::PlatformName);
+  layer.Properties.Modify().Set(LayerKeys::Label::BlockNesting, true);
+  CModel& standing = Add("0L", {30, 20, 7});
+  computer.AssignModelsToLayers({standing.UUID});
+  const KvTransformation place = standing.Transformation;
+  std::set<QUuid> added;
+  for (int i = 1; i <= 24; ++i) added.insert(Add(QString("%1L").arg(i), {-50, 0, 0}).UUID);
+  computer.OrientModels(added);
+  computer.PlaceSupports(added);
+  computer.NestModelsOntoPlatform(added, false);
+  platform.GetHash();  // computes the label and the supports
+
+  EXPECT_EQ(platform.Models.size(), 25u);
+  EXPECT_TRUE(place.IsEqualTol(standing.Transformation, 0));
+  const size_t placed = layer.ModelUUIDs->size();
+  EXPECT_GE(placed, 14u);
+  EXPECT_LT(placed, 24u);
+  const KvBoundingBox3D label = Geometry::ComputeBoundingBox(*layer.LabelTriangulation);
+  std::vector<KvBoundingBox3D> beside;
+  for (const CModel& model : platform.Models) {
+    const KvBoundingBox3D box = model.GetBoundingBox();
+    if (layer.ModelUUIDs->contains(model.UUID)) {
+      EXPECT_FALSE(box.GetMin().y < label.GetMax().y && box.GetMax().y > label.GetMin().y &&
+                   box.GetMin().x < label.GetMax().x && box.GetMax().x > label.GetMin().x);
+    } else {
+      EXPECT_GT(box.GetMin().x, 60);
+      for (const KvBoundingBox3D& other : beside) EXPECT_FALSE(box.Intersects(other));
+      beside.push_back(box);
+    }
+  }
+
+  computer.NestModelsOntoPlatform(added, true);
+  EXPECT_EQ(platform.Models.size(), layer.ModelUUIDs->size());
+}
+
+TEST_F(PlatformComputer, RotationReachesTheSupports) {
+  CModel& model = Add("1L", {20, 20, 7});
+  computer.PlaceSupports({model.UUID});
+  ASSERT_FALSE(model.Supports->empty());
+  for (const CModel::SSupport& support : model.Supports.Get()) EXPECT_NEAR(support.position.z, -3, 1e-4f);
+  computer.SetModelsRotation({model.UUID}, CbMatrix4Rf::CreateRotation({0, 1, 0}, 3.1415927f));
+  for (const CModel::SSupport& support : model.Supports.Get()) EXPECT_NEAR(support.position.z, 3, 1e-4f);
+  EXPECT_FLOAT_EQ(GetBottom(model), 4);
+}
+
+TEST_F(PlatformComputer, CropsTheBaseplateAroundTheModels) {
+  Add("1L", {20, 20, 7});
+  computer.CropBaseplate();
+  platform.GetHash();
+  const KvBoundingBox3D cropped = Geometry::ComputeBoundingBox(*layer.BaseplateTriangulation);
+  EXPECT_NEAR(cropped.GetMin().x, 14, 1e-4f);  // twice the minimum distance beside the model
+  EXPECT_NEAR(cropped.GetMax().y, 25, 1e-4f);
+  computer.UncropBaseplate();
+  platform.GetHash();
+  EXPECT_FLOAT_EQ(Geometry::ComputeBoundingBox(*layer.BaseplateTriangulation).GetMax().x, 60);
+}
+
+TEST_F(PlatformComputer, StacksTheLayersForPrinting) {
+  Add("1L", {20, 20, 7});
+  platform.AddLayer(1);
+  test.AddModel("2L", TestMeshes::MakeBox({-5, -4, -3}, {5, 4, 3}), {20, 20, 7}, 1);
+  platform.GetHash();
+  const CPlatformTriangulator triangulator(platform);
+  // 10 mm with the model, then the gap.
+  const float ground = 10 + platform.Layers[1].Properties->Get(LayerKeys::Columns::GapHeight);
+  EXPECT_FLOAT_EQ(triangulator.GetHeightBelowLayer(platform.Layers[1].UUID), ground);
+  EXPECT_FLOAT_EQ(triangulator.GetTotalHeight(), ground + 10);
+
+  Geometry::CTriangulation all, models, rest;
+  ASSERT_TRUE(triangulator.ComputePrintGeometry(all));
+  ASSERT_TRUE(triangulator.ComputePrintGeometry(models, &rest));
+  EXPECT_EQ(all.GetTriangleCount(), models.GetTriangleCount() + rest.GetTriangleCount());
+  EXPECT_EQ(TestMeshes::CountDisconnectedEdges(all), 0);
+  const KvBoundingBox3D box = Geometry::ComputeBoundingBox(models);
+  EXPECT_FLOAT_EQ(box.GetMin().z, 4);
+  EXPECT_FLOAT_EQ(box.GetMax().z, ground + 10);
+  EXPECT_FLOAT_EQ(Geometry::ComputeBoundingBox(rest).GetMin().z, 0);
+}
+
+}  // namespace

@@ -1,0 +1,117 @@
+#include "builder/actions/RigidBodySimulator.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cmath>
+#include <thread>
+
+#include "builder/actions/ModelActions.h"
+#include "builder/actions/PlatformActions.h"
+#include "builder/actions/PlatformComputer.h"
+#include "builder/state/VNBStateManager.h"
+#include "tests/support/GuiApplication.h"
+#include "tests/support/Meshes.h"
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+class RigidBodySimulator : public testing::Test {
+ protected:
+  RigidBodySimulator() {
+    EnsureGuiApplication();
+    State().Modify([](CVNBState& state) { state.Preferences.GetOrAddPrinter("P"); });
+    platform = State().Execute(CNewPlatformAction{"Name", "P", "<Default>", ""}).platform;
+    for (float x : {30.0f, 36.0f}) {
+      State().Modify([&](CVNBState& state) {
+        CPlatform& p = *state.FindPlatform(platform);
+        auto model = std::make_unique<CModel>();
+        model->Triangulation = TestMeshes::MakeBall(5);
+        model->Transformation.Modify().SetTranslation({x, 25, 0});
+        const QUuid id = p.AddModel(std::move(model)).UUID;
+        CPlatformComputer(p).AssignModelsToLayers({id});
+      });
+    }
+    State().Update();
+    simulator.AttachPlatform(platform);
+    simulator.Start();
+  }
+  ~RigidBodySimulator() override {
+    simulator.Stop();
+    State().Execute(CClosePlatformAction{platform});
+    State().Update();
+  }
+
+  const CPlatform& Platform() const { return *State()->FindPlatform(platform); }
+  float GetDistance() const {
+    return (Platform().Models[0].GetBoundingBox().GetCenter() - Platform().Models[1].GetBoundingBox().GetCenter())
+        .Length();
+  }
+  void SetMode(const QString& mode) {
+    State().Modify([&](CVNBState& state) {
+      state.FindPlatform(platform)->GUI.Settings.Modify().Set(VNB::GUISettings::Tools::Mode, mode);
+    });
+  }
+  /// The idle loop of a view, until the condition holds or the simulation rests; false after 20 s.
+  bool Run(const std::function<bool()>& condition) {
+    for (const auto end = Clock::now() + std::chrono::seconds(20); Clock::now() < end;) {
+      State().Update();
+      const bool isRunning = simulator.Synchronize();
+      State().Update();
+      if (condition()) return true;
+      if (!isRunning) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+    return false;
+  }
+
+  QUuid platform;
+  CRigidBodySimulator simulator;
+};
+
+TEST_F(RigidBodySimulator, PushesModelsApartThenSleeps) {
+  const float height = Platform().Models[0].GetBoundingBox().GetMin().z;
+  SetMode(VNB::GUISettings::Tools::ModeOptions::Simulate);
+  ASSERT_TRUE(Run([&] { return GetDistance() > 10 && Platform().Simulation.Status->sleeping; }));
+  EXPECT_TRUE(Platform().Simulation.CollisionInformation->empty());
+  EXPECT_LT(GetDistance(), 12);
+  for (const CModel& model : Platform().Models) {
+    EXPECT_FLOAT_EQ(model.GetBoundingBox().GetMin().z, height);
+    EXPECT_NEAR(model.Transformation->GetMatrix().TransformDirection({0, 0, 1}).z, 1, 1e-5f);
+  }
+  EXPECT_TRUE(Run([&] { return !simulator.Synchronize(); }));
+}
+
+TEST_F(RigidBodySimulator, FollowsThePickedModelAndTheOperator) {
+  const QUuid id = Platform().Models[0].UUID;
+  const CbVector3f grabbed = Platform().Models[0].GetBoundingBox().GetCenter();
+  State().Dispatch(CPickModelAction{platform, CPickModelAction::EMode::Pick, id, grabbed, {0, 0, -1}, true});
+  State().Update();
+  State().Dispatch(
+      CPickModelAction{platform, CPickModelAction::EMode::Move, {}, grabbed + CbVector3f{20, 10, 0}, {0, 0, -1}});
+  const auto isNear = [&](CbVector3f place) {
+    const CbVector3f way = Platform().FindModel(id)->GetBoundingBox().GetCenter() - place;
+    return std::hypot(way.x, way.y) < 0.5f;
+  };
+  EXPECT_TRUE(Run([&] { return isNear(grabbed + CbVector3f{20, 10, 0}); }));
+  State().Dispatch(CPickModelAction{platform, CPickModelAction::EMode::Release});
+
+  // What the operator moves by other means stays where it was put.
+  State().Modify([&](CVNBState& state) {
+    CPlatformComputer(*state.FindPlatform(platform)).SetModelsTranslation({id}, {70, 25, 0});
+  });
+  EXPECT_TRUE(Run([&] { return Platform().Simulation.Status->sleeping; }));
+  EXPECT_TRUE(isNear({70, 25, 0}));
+}
+
+TEST_F(RigidBodySimulator, StopsAtOnce) {
+  SetMode(VNB::GUISettings::Tools::ModeOptions::Simulate);
+  Run([&] { return GetDistance() > 6.1f; });
+  const auto start = Clock::now();
+  simulator.Stop();
+  EXPECT_LT(Clock::now() - start, std::chrono::seconds(1));
+  EXPECT_FALSE(simulator.Synchronize());
+}
+
+}  // namespace
