@@ -3,6 +3,7 @@
 #include <QStringList>
 #include <algorithm>
 #include <atomic>
+#include <future>
 #include <mutex>
 
 #include "builder/framework/Operator.h"
@@ -24,7 +25,7 @@ struct CTestOperator : IOperator {
   }
   bool RunBusy(const QString&, const std::function<void(CProgress&)>& work) override {
     CSteps progress(*this);
-    work(progress);
+    std::async(std::launch::async, [&] { work(progress); }).get();  // as with windows
     return !progress.IsCancelled();
   }
 
