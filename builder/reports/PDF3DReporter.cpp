@@ -125,7 +125,7 @@ CPDF3DReporter::CPDF3DReporter(const CPreferences& preferences, Texts customValu
       matchPatterns_(preferences.Placeholders.GetMatchPatterns()) {}
 
 bool CPDF3DReporter::SetLogo(const QString& path) {
-  const QImage picture(path);
+  const QImage picture = path.isEmpty() ? QImage() : QImage(path);
   logo_ = QImage(picture.size(), QImage::Format_RGB32);
   if (picture.isNull()) return path.isEmpty();
   logo_.fill(Qt::white);  // where the picture is transparent, the paper shows
