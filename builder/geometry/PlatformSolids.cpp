@@ -128,7 +128,8 @@ CTriangulation MakeLabel(const QString& text, float fontSize, const SBuildVolume
   const float room = area.GetWidth() - 2 * c_LabelMargin, scale = std::min(1.0f, room / letters.width);
   Transform(letters.mesh, CbMatrix4Rf::CreateScaling({scale, scale, 1}));
   const KvBoundingBox3D box = ComputeBoundingBox(letters.mesh);
-  const CbVector3f shift{area.GetMin().x + c_LabelMargin - box.GetMin().x,
+  // At the right end, since plates fill up from the left.
+  const CbVector3f shift{area.GetMax().x - c_LabelMargin - box.GetMax().x,
                          area.GetMax().y - c_LabelMargin - box.GetMax().y, baseplateThickness - c_Joint};
   Transform(letters.mesh, CbMatrix4Rf::CreateTranslation(shift));
   const CbVector3f margin{c_LabelMargin, c_LabelMargin, 0}, min = box.GetMin() + shift - margin,
