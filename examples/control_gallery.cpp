@@ -171,7 +171,7 @@ class CGalleryPage : public CPropertyPage {
     form_.Section();
     AddRow([](int state) {
       const char* const headings[] = {"Valid", "Warning", "Error", "Disabled"};
-      return new CStaticCtrl(headings[state], {.IsHeading = true});
+      return new CStaticCtrl(headings[state], {.Bold = true});
     });
     AddRow(
         "Name:", [](int) { return new CEditCtrl; }, &CResin::Name);
@@ -295,7 +295,7 @@ class CPanesWindow : public QMainWindow {
     CForm fields(platform, resins_, CFormLayout::Beside);
     const auto first = [](const CResins& r) { return r.Resins.empty() ? nullptr : &r.Resins[0].Name; };
     fields.Section();
-    fields.Add("Name:", new CEditCtrl, first);
+    fields.Add("Name:", new CEditCtrl, first, nullptr);
     fields.Add("Printer:", new CComboBoxCtrl({.Items = {"Cara 4.0"}}));
     fields.BeginRow();
     fields.Add("Material:", new CComboBoxCtrl);

@@ -7,13 +7,6 @@
 
 namespace {
 
-template <class T>
-QStringList ListNames(const CStateArray<T>& elements) {
-  QStringList names;
-  for (const T& element : elements) names << element.Name;
-  return names;
-}
-
 class CNewPlatformPage : public CPropertyPage {
  public:
   CNewPlatformPage(CStateManager<CPlatform>& platform, const CVNBDocumentContext& context) : context_(context) {
@@ -28,17 +21,14 @@ class CNewPlatformPage : public CPropertyPage {
              &CPlatform::NameValidation);
     form.Section("Printer");
     form.Add(
-        "Select the printer to use:", new CComboBoxCtrl({.Items = ListNames(preferences.Printers), .Sorted = false}),
-        [](const CPlatform& p) { return p.Printer.Name.Get(); },
-        [this](CPlatform& p, const QString& name) { UsePrinter(p, name); });
+        "Select the printer to use:", new CComboBoxCtrl({.Items = preferences.Printers.GetNames(), .Sorted = false}),
+        Via(&CPlatform::Printer, &CPrinter::Name), [this](CPlatform& p, const QString& name) { UsePrinter(p, name); });
     form.Section("Material");
     form.Add(
-        "Select the material to use:", new CComboBoxCtrl({.Items = ListNames(preferences.Materials), .Sorted = false}),
-        [](const CPlatform& p) { return p.Material.Name.Get(); },
+        "Select the material to use:", new CComboBoxCtrl({.Items = preferences.Materials.GetNames(), .Sorted = false}),
+        Via(&CPlatform::Material, &CMaterial::Name),
         [this](CPlatform& p, const QString& name) { UseMaterial(p, name); });
-    form.Add(
-        "Specify the lot number:", new CEditCtrl, [](const CPlatform& p) { return p.Material.LotNumber.Get(); },
-        [](CPlatform& p, const QString& lotNumber) { p.Material.LotNumber = lotNumber; });
+    form.Add("Specify the lot number:", new CEditCtrl, Via(&CPlatform::Material, &CMaterial::LotNumber));
     platform.DispatchFunction([this](CPlatform& p) { RenewName(p); });
   }
 

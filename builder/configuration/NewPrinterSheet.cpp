@@ -58,9 +58,8 @@ class CNewPrinterPage : public CPropertyPage {
     });
     templates_.OnItemActivated([this](const QString&) { static_cast<QDialog*>(window())->accept(); });
 
-    QStringList sources{c_DEFAULT_PRESETS};
-    for (const CPrinter& other : State()->Preferences.Printers) sources << other.Name;
-    auto* const presets = new CComboBoxCtrl({.Items = sources, .Sorted = false});
+    auto* const presets = new CComboBoxCtrl(
+        {.Items = QStringList(c_DEFAULT_PRESETS) + State()->Preferences.Printers.GetNames(), .Sorted = false});
     const auto usePresets = [&printer, presets] {
       printer.DispatchFunction([source = presets->currentText()](CPrinter& p) { UsePresetsOf(p, source); });
     };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QStringList>
 #include <cstddef>
 #include <iterator>
 #include <memory>
@@ -244,6 +245,13 @@ class CStateArray : public CStateArrayCore {
     size_t index = 0;
     while (index < size() && elements_[index].get() != element) ++index;
     return index;
+  }
+
+  /// What lists and boxes offer.
+  QStringList GetNames() const {
+    QStringList names;
+    for (const T& element : *this) names << element.Name;
+    return names;
   }
 
   T& Append(std::unique_ptr<T> element = std::make_unique<T>()) { return Insert(size(), std::move(element)); }

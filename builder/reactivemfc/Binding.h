@@ -27,11 +27,48 @@ requires(!std::is_pointer_v<T> && !std::is_base_of_v<CStateCore, T>) std::option
   return value;
 }
 
+/// A value that stands deeper in the state:
+///
+///     Via(&CPlatform::Material, &CMaterial::LotNumber)
+///
+/// A step is a member or a function. There is no value while a step returns a null pointer.
+template <class TLast>
+auto Via(TLast last) {
+  return [last](auto& from) -> decltype(auto) { return std::invoke(last, from); };
+}
+template <class TStep, class... TSteps>
+auto Via(TStep step, TSteps... steps) {
+  return [step, rest = Via(steps...)](auto& from) -> decltype(auto) {
+    decltype(auto) next = std::invoke(step, from);
+    if constexpr (!std::is_pointer_v<std::remove_reference_t<decltype(next)>>) {
+      static_assert(std::is_reference_v<decltype(next)>, "a step leads to a part of the state, not to a copy");
+      return rest(next);
+    } else if constexpr (std::is_pointer_v<std::remove_reference_t<decltype(rest(*next))>>) {
+      return next ? rest(*next) : nullptr;
+    } else {
+      return next ? &rest(*next) : nullptr;
+    }
+  };
+}
+
+/// Writes a value where `value` finds it, if there is such a place now.
+template <class TRoot, class TValue, class T>
+void Assign(TRoot& root, const TValue& value, const T& edited) {
+  using TPlace = std::invoke_result_t<TValue, TRoot&>;
+  if constexpr (std::is_pointer_v<TPlace>) {
+    if (const TPlace place = std::invoke(value, root)) *place = edited;
+  } else {
+    static_assert(std::is_lvalue_reference_v<TPlace>, "this value is a copy: tell what an edit does, or `nullptr`");
+    std::invoke(value, root) = edited;
+  }
+}
+
 /// Binds a control to one value of a state. From then on the control shows the value and what is to be said about it,
 /// and an edit becomes one action.
 ///
 ///     Bind(*name, manager, &CPrinter::Name, &CPrinter::SetName, &CPrinter::NameValidation);
 ///     Bind(*color, manager, &CMaterial::Color);
+///     Bind(*lotNumber, manager, Via(&CPlatform::Material, &CMaterial::LotNumber));
 ///     Bind(*platformName, State(), &GetActivePlatformName,
 ///          [](const QString& name) { return CSetPlatformNameAction{State()->ActivePlatformUUID, name}; });
 ///
@@ -84,9 +121,7 @@ void Bind(TControl& control, CStateManager<TRoot>& manager, TValue value, TEdit 
         }));
       }
       if constexpr (assigns) {
-        if constexpr (requires(TRoot & root) { std::invoke(value, root) = edited; }) {
-          manager.DispatchFunction([value, edited](TRoot& root) { std::invoke(value, root) = edited; });
-        }
+        manager.DispatchFunction([value, edited](TRoot& root) { Assign(root, value, edited); });
       } else if constexpr (std::is_invocable_v<TEdit, TRoot&, const T&>) {
         manager.DispatchFunction([edit, edited](TRoot& root) { std::invoke(edit, root, edited); });
       } else if constexpr (std::is_void_v<std::invoke_result_t<TEdit, const T&>>) {

@@ -32,9 +32,13 @@ CEditCtrl::CEditCtrl(const Settings& settings) {
 
 void CEditCtrl::SetReadOnly(bool isReadOnly) {
   setReadOnly(isReadOnly);
+  ShowColors();
+}
+
+QPalette CEditCtrl::GetPlainPalette() const {
   QPalette colors;
-  if (isReadOnly) colors.setColor(QPalette::Text, QPalette().color(QPalette::Disabled, QPalette::Text));
-  SetPlainPalette(colors);
+  if (isReadOnly()) colors.setColor(QPalette::Text, QPalette().color(QPalette::Disabled, QPalette::Text));
+  return colors;
 }
 
 bool CEditCtrl::GetValue(QString& value) const {
@@ -115,11 +119,13 @@ CStaticCtrl::CStaticCtrl(const QString& text, const Settings& settings) : settin
   if (settings.Bold || settings.IsHeading) own.setBold(true);
   if (settings.FontHeight > 0) own.setPixelSize(settings.FontHeight);
   setFont(own);
-  if (settings.TextColor.isValid()) {
-    QPalette colors;
-    colors.setColor(QPalette::WindowText, settings.TextColor);
-    SetPlainPalette(colors);
-  }
+  if (settings.TextColor.isValid()) ShowColors();
+}
+
+QPalette CStaticCtrl::GetPlainPalette() const {
+  QPalette colors;
+  if (settings_.TextColor.isValid()) colors.setColor(QPalette::WindowText, settings_.TextColor);
+  return colors;
 }
 
 void CStaticCtrl::SetValue(const QString& value) {
@@ -236,6 +242,9 @@ void CComboBoxCtrl::wheelEvent(QWheelEvent* event) {
 
 // Buttons
 
+/// The least size of whatever is clicked.
+static QSize GetMinimumButtonSize(const QWidget& window) { return MapDialogUnits({50, 14}, window); }
+
 CButtonCtrl::CButtonCtrl(const QString& text, std::function<void()> onClick, const Settings& settings)
     : QPushButton(text), onClick_(std::move(onClick)) {
   setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
@@ -246,7 +255,7 @@ CButtonCtrl::CButtonCtrl(const QString& text, std::function<void()> onClick, con
   });
 }
 
-QSize CButtonCtrl::sizeHint() const { return QPushButton::sizeHint().expandedTo(MapDialogUnits({50, 14}, *this)); }
+QSize CButtonCtrl::sizeHint() const { return QPushButton::sizeHint().expandedTo(GetMinimumButtonSize(*this)); }
 
 CCheckBoxCtrl::CCheckBoxCtrl(const QString& text, bool isReadOnly) {
   setText(text);
@@ -259,6 +268,8 @@ bool CCheckBoxCtrl::GetValue(bool& value) const {
   value = isChecked();
   return true;
 }
+
+QSize CCheckBoxCtrl::sizeHint() const { return QCheckBox::sizeHint().expandedTo(GetMinimumButtonSize(*this)); }
 
 CRadioButtonCtrl::CRadioButtonCtrl(const QString& text, bool isFirstInGroup) : isFirstInGroup_(isFirstInGroup) {
   setText(text);
@@ -277,6 +288,8 @@ void CRadioButtonCtrl::SetValue(bool value) {
   setChecked(value);
   if (others) others->setExclusive(true);
 }
+
+QSize CRadioButtonCtrl::sizeHint() const { return QRadioButton::sizeHint().expandedTo(GetMinimumButtonSize(*this)); }
 
 void CRadioButtonCtrl::changeEvent(QEvent* event) {
   QRadioButton::changeEvent(event);

@@ -45,6 +45,9 @@ class CEditCtrl : public TStateControl<QLineEdit> {
 
   void SetReadOnly(bool isReadOnly);
 
+ protected:
+  QPalette GetPlainPalette() const override;
+
  private:
   enum class EKind { Text, Number, Set };
   template <class T>
@@ -91,6 +94,7 @@ class CStaticCtrl : public TStateControl<QLabel> {
 
  protected:
   void paintEvent(QPaintEvent*) override;
+  QPalette GetPlainPalette() const override;
   QPalette::ColorRole GetBackgroundRole() const override { return QPalette::Window; }
 
  private:
@@ -146,11 +150,11 @@ class CComboBoxCtrl : public TStateControl<QComboBox> {
   void SetItems(const QStringList& items);
   /// The texts follow a state: a function of its root gives them.
   template <class TRoot, class TItems>
-  CComboBoxCtrl& BindItems(CStateManager<TRoot>& manager, TItems items) {
+  CComboBoxCtrl* BindItems(CStateManager<TRoot>& manager, TItems items) {
     Keep(Items,
          manager.Subscribe([items](const TRoot& root) { return HashValue(QStringList(std::invoke(items, root))); },
                            [this, items](const TRoot& root) { SetItems(std::invoke(items, root)); }));
-    return *this;
+    return this;
   }
   void ResetContent();
   void SetReadOnly(bool isReadOnly) { setEnabled(!isReadOnly); }
@@ -195,6 +199,7 @@ class CCheckBoxCtrl : public TStateControl<QCheckBox> {
   bool GetValue(bool& value) const;
   void SetValue(bool value) { setChecked(value); }
   void SetReadOnly(bool isReadOnly) { setEnabled(!isReadOnly); }
+  QSize sizeHint() const override;
 
  protected:
   QPalette::ColorRole GetBackgroundRole() const override { return QPalette::Window; }
@@ -209,6 +214,7 @@ class CRadioButtonCtrl : public TStateControl<QRadioButton> {
   static constexpr bool c_isChoice = true;
   bool GetValue(bool& value) const;
   void SetValue(bool value);
+  QSize sizeHint() const override;
 
  protected:
   void changeEvent(QEvent*) override;

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QScreen>
 #include <QToolTip>
 
 #include "builder/reactivemfc/Controls.h"
@@ -97,10 +98,9 @@ void CDialog::ShowHelp() const {
 void CDialog::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_F1) return RunGuarded([this] { ShowHelp(); });
   if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
-    // The default button may still be disabled for a fault that has just been mended.
+    // The default button may still be disabled for a fault that has just been mended; if not, the fault is shown.
     RunGuarded([this] {
-      ReportEdits(*this);
-      UpdateNow();
+      if (ok_) CanConfirm();
     });
   }
   QDialog::keyPressEvent(event);
@@ -108,7 +108,7 @@ void CDialog::keyPressEvent(QKeyEvent* event) {
 
 /// As large as its settings ask for and its content needs. From then on the operator may size it, where he is allowed.
 void CDialog::FitSize() {
-  const QSize wanted = MapDialogUnits(settings_.Size, *this);
+  const QSize wanted = MapDialogUnits(settings_.Size, *this).boundedTo(screen()->availableSize() * 9 / 10);
   const QSize least = layout() ? layout()->totalMinimumSize().expandedTo(wanted) : wanted;
   const bool isWide = settings_.ResizeMode == EResize::Width || settings_.ResizeMode == EResize::Both;
   const bool isHigh = settings_.ResizeMode == EResize::Height || settings_.ResizeMode == EResize::Both;

@@ -163,12 +163,12 @@ void CListCtrl::mouseDoubleClickEvent(QMouseEvent* event) {
 
 void CListCtrl::keyPressEvent(QKeyEvent* event) {
   const SListRow* const row = model_->GetRow(currentIndex());
-  const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-  if (row && isEnter && onActivated_ && !row->IsLast) {
+  if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
+    const bool isSelected = row && selection_.contains(row->Key);
+    if (!isSelected || !onActivated_) return event->ignore();  // for the default button
     return Report([callback = onActivated_, key = row->Key] { callback(key); });
   }
-  if (isEnter && row) return event->ignore();  // for the default button
-  if (row && event->key() == Qt::Key_F2) {     // goes through the cells with choices
+  if (row && event->key() == Qt::Key_F2) {  // goes through the cells with choices
     for (int step = 1; step <= model_->columnCount(); ++step) {
       const int column = (editedColumn_ + step) % model_->columnCount();
       if (currentIndex().siblingAtColumn(column).flags() & Qt::ItemIsEditable) return BeginComboEdit(row->Key, column);

@@ -27,10 +27,20 @@ static std::vector<QWidget*> FindFocusable(const QWidget& page) {
   return controls;
 }
 
+/// Paper, with the fields as white as the page; in dark windows fields can only be told apart when they are darker.
+static QPalette::ColorRole GetPaperRole(const QPalette& colors) {
+  return IsDark(colors) ? QPalette::Window : QPalette::Base;
+}
+
 CPropertyPage::CPropertyPage() {
-  // Paper, with the fields as white as the page; in dark windows fields can only be told apart when they are darker.
-  setBackgroundRole(IsDark(palette()) ? QPalette::Window : QPalette::Base);
+  setBackgroundRole(GetPaperRole(palette()));
   setAutoFillBackground(true);
+}
+
+void CPropertyPage::changeEvent(QEvent* event) {
+  QWidget::changeEvent(event);
+  const auto role = GetPaperRole(palette());
+  if (event->type() == QEvent::PaletteChange && backgroundRole() != role) setBackgroundRole(role);
 }
 
 bool CPropertyPage::IsValid() const { return FindInvalidControl(*this) == nullptr; }

@@ -17,6 +17,9 @@ class CPropertyPage : public QWidget {
 
   /// Whether the operator may leave the page and confirm the sheet. By default: no enabled control shows an error.
   virtual bool IsValid() const;
+
+ protected:
+  void changeEvent(QEvent*) override;
 };
 
 /// A dialog with pages. A page is made when it is first shown. The operator cannot leave a page that is not valid.

@@ -44,31 +44,26 @@ void CStateControl::ReportEdit() {
 void CStateControl::SetValidation(const CStateValidation& validation) {
   if (validation == validation_) return;
   validation_ = validation;
-  ShowValidation();
-}
-
-void CStateControl::SetPlainPalette(const QPalette& palette) {
-  plainPalette_ = palette;
-  ShowValidation();
-}
-
-void CStateControl::ShowValidation() {
   QWidget& window = GetWindow();
-  const QPalette::ColorRole role = GetBackgroundRole();
-  const bool isValid = validation_.Status == CStateValidation::Valid;
-  QPalette palette = plainPalette_;
-  if (!isValid) {
-    const QColor background = QApplication::palette(&window).color(role);
+  if (GetBackgroundRole() == QPalette::Window) {  // otherwise one sees what is behind it
+    const bool isValid = validation.Status == CStateValidation::Valid;
+    window.setAutoFillBackground(!isValid);
+    window.setBackgroundRole(isValid ? QPalette::NoRole : QPalette::Window);
+  }
+  ShowColors();
+  window.setToolTip(validation.Message);
+  window.setAccessibleDescription(validation.Message);
+}
+
+void CStateControl::ShowColors() {
+  QPalette palette = GetPlainPalette();
+  if (validation_.Status != CStateValidation::Valid) {
+    const QPalette::ColorRole role = GetBackgroundRole();
+    const QColor background = QApplication::palette(&GetWindow()).color(role);
     const bool isError = validation_.Status == CStateValidation::Error;
     palette.setColor(role, isError ? GetErrorColor(background) : GetWarningColor(background));
   }
-  if (role == QPalette::Window) {  // otherwise one sees what is behind it
-    window.setAutoFillBackground(!isValid);
-    window.setBackgroundRole(isValid ? QPalette::NoRole : role);
-  }
-  window.setPalette(palette);
-  window.setToolTip(validation_.Message);
-  window.setAccessibleDescription(validation_.Message);
+  GetWindow().setPalette(palette);
 }
 
 namespace {

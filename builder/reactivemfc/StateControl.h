@@ -42,15 +42,14 @@ class CStateControl {
   void SetEdited();  // by the operator
   /// The role that the control fills its background with.
   virtual QPalette::ColorRole GetBackgroundRole() const { return QPalette::Base; }
-  /// The colours while there is nothing to be said about the value.
-  void SetPlainPalette(const QPalette& palette);
-  void ShowValidation();
+  /// What differs from the colours of the window while there is nothing to be said about the value.
+  virtual QPalette GetPlainPalette() const { return {}; }
+  void ShowColors();
 
   int eventDepth_ = 0;
 
  private:
   CStateValidation validation_;
-  QPalette plainPalette_;
   std::function<void()> onEdit_;
   bool isEdited_ = false;
   std::array<CSubscription, SubscriptionCount> subscriptions_;
@@ -66,7 +65,7 @@ class TStateControl : public TWidget, public CStateControl {
  protected:
   bool event(QEvent* event) override {
     const QPointer<QObject> self(this);
-    if (event->type() == QEvent::ApplicationPaletteChange) ShowValidation();
+    if (event->type() == QEvent::PaletteChange) ShowColors();
     ++eventDepth_;
     const bool isHandled = TWidget::event(event);
     if (self && --eventDepth_ == 0) ReportEdit();

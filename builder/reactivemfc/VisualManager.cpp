@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QDockWidget>
+#include <QLabel>
 #include <QPainter>
 #include <QStyleFactory>
 #include <QStyleOptionDockWidget>
@@ -46,6 +47,11 @@ void CVisualManager::polish(QPalette& colors) {
     colors.setColor(QPalette::Disabled, role, gray);
   }
   colors.setColor(QPalette::PlaceholderText, gray);
+}
+
+void CVisualManager::polish(QWidget* widget) {
+  QProxyStyle::polish(widget);
+  if (widget->inherits("QTipLabel")) static_cast<QLabel*>(widget)->setTextFormat(Qt::PlainText);
 }
 
 void CVisualManager::drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
@@ -107,6 +113,13 @@ void CVisualManager::drawPrimitive(PrimitiveElement element, const QStyleOption*
   painter->drawPolyline(
       QPolygonF({center + QPointF(-half, -tip), center + QPointF(0, tip), center + QPointF(half, -tip)}));
   painter->restore();
+}
+
+QRect CVisualManager::subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const {
+  const QRect place = QProxyStyle::subElementRect(element, option, widget);
+  const auto* const frame = qstyleoption_cast<const QStyleOptionFrame*>(option);
+  const bool isEdit = element == SE_LineEditContents && frame && frame->lineWidth > 0;
+  return isEdit ? place.adjusted(2, 0, -2, 0) : place;
 }
 
 QSize CVisualManager::sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,

@@ -14,9 +14,13 @@ class CVisualManager : public QProxyStyle {
 
   using QProxyStyle::polish;
   void polish(QPalette& colors) override;
+  /// Tool tips show names and paths from outside: their texts are never taken for markup.
+  void polish(QWidget* widget) override;
   void drawControl(ControlElement, const QStyleOption*, QPainter*, const QWidget*) const override;
   void drawComplexControl(ComplexControl, const QStyleOptionComplex*, QPainter*, const QWidget*) const override;
   void drawPrimitive(PrimitiveElement, const QStyleOption*, QPainter*, const QWidget*) const override;
+  /// The texts in edits begin where those in combo boxes do.
+  QRect subElementRect(SubElement, const QStyleOption*, const QWidget*) const override;
   /// Edits, lists and buttons are of one height, so that they stand well side by side.
   QSize sizeFromContents(ContentsType, const QStyleOption*, const QSize&, const QWidget*) const override;
 };

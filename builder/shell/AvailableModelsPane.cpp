@@ -106,9 +106,9 @@ CAvailableModelsFilterControl::CAvailableModelsFilterControl(CListCtrl& list)
   setAccessibleName("Filter");
   setClearButtonEnabled(true);
   Bind(
-      *this, State(), [](const CVNBState& state) { return state.AvailableModels.Filter.Get(); },
+      *this, State(), Via(&CVNBState::AvailableModels, &CAvailableModels::Filter),
       [](const QString& filter) { return CSetFilterOfAvailableModelsAction{filter}; },
-      [](const CVNBState& state) { return state.AvailableModels.FilterValidation.Get(); });
+      Via(&CVNBState::AvailableModels, &CAvailableModels::FilterValidation));
   // What is typed or scanned next replaces it.
   confirmation_ = State().Subscribe([](const CVNBState& state) { return &state.AvailableModels.ConfirmedFilter; },
                                     [this](const CVNBState& state) {
@@ -191,8 +191,7 @@ CAvailableModelsPane::CAvailableModelsPane(CCommands& commands)
       {.Columns = {"Name", "Side", "Preset", "Added", "Date modified", "File path"}, .MultiSelect = true});
   list->setAccessibleName("Available Models");
   list->Bind(State(), CAvailableModelsListControlQuery(), &ListModels);
-  list->BindSelection(State(),
-                      [](const CVNBState& state) { return state.AvailableModels.FilePathsOfSelectedItems.Get(); });
+  list->BindSelection(State(), Via(&CVNBState::AvailableModels, &CAvailableModels::FilePathsOfSelectedItems));
   list->OnItemSelected(&SelectItem);
   list->OnItemActivated(&AddItem);
   QMenu* const menu = commands.MakeContextMenu({AddModels, RemoveModels}, this);

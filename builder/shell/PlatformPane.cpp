@@ -12,22 +12,7 @@
 
 namespace {
 
-/// A selector for a member of the active platform; null while there is none.
-template <class TGet>
-auto OfPlatform(TGet get) {
-  return [get](const CVNBState& state) {
-    const CPlatform* const platform = state.GetActivePlatform();
-    return platform ? &get(*platform) : nullptr;
-  };
-}
-
-template <class T>
-QStringList GetNames(const CStateArray<T>& elements) {
-  QStringList names;
-  for (const T& element : elements) names << element.Name;
-  return names;
-}
-
+constexpr auto c_PLATFORM = [](const CVNBState& state) { return state.GetActivePlatform(); };
 const QUuid& GetPlatform() { return State()->ActivePlatformUUID; }
 
 SListRow MakeRow(const CLayer& layer, int index) {
@@ -81,30 +66,25 @@ CPlatformPane::CPlatformPane(CCommands& commands)
   CForm form(this, State(), CFormLayout::Beside);
   form.Section();
   form.Add(
-      "Name:", new CEditCtrl({.CueBanner = "Enter a platform name here..."}),
-      OfPlatform([](const CPlatform& platform) -> auto& { return platform.Name; }),
+      "Name:", new CEditCtrl({.CueBanner = "Enter a platform name here..."}), Via(c_PLATFORM, &CPlatform::Name),
       [](const QString& name) {
         return CSetPlatformNameAction{GetPlatform(), name};
       },
-      OfPlatform([](const CPlatform& platform) -> auto& { return platform.NameValidation; }));
-
-  auto* const printers = new CComboBoxCtrl;
-  printers->BindItems(State(), [](const CVNBState& state) { return GetNames(state.Preferences.Printers); });
-  form.Add("Printer:", printers, OfPlatform([](const CPlatform& platform) -> auto& { return platform.Printer.Name; }),
-           [](const QString& printer) {
-             return CChangePrinterAction{GetPlatform(), printer};
-           });
-
-  auto* const materials = new CComboBoxCtrl;
-  materials->BindItems(State(), [](const CVNBState& state) { return GetNames(state.Preferences.Materials); });
-  form.Add("Material:", materials,
-           OfPlatform([](const CPlatform& platform) -> auto& { return platform.Material.Name; }),
-           [](const QString& material) {
-             return CChangeMaterialAction{GetPlatform(), material};
-           });
+      Via(c_PLATFORM, &CPlatform::NameValidation));
+  form.Add(
+      "Printer:",
+      (new CComboBoxCtrl)->BindItems(State(), [](const CVNBState& s) { return s.Preferences.Printers.GetNames(); }),
+      Via(c_PLATFORM, &CPlatform::Printer, &CPrinter::Name), [](const QString& printer) {
+        return CChangePrinterAction{GetPlatform(), printer};
+      });
+  form.Add(
+      "Material:",
+      (new CComboBoxCtrl)->BindItems(State(), [](const CVNBState& s) { return s.Preferences.Materials.GetNames(); }),
+      Via(c_PLATFORM, &CPlatform::Material, &CMaterial::Name), [](const QString& material) {
+        return CChangeMaterialAction{GetPlatform(), material};
+      });
   form.Add("Lot Number:", new CEditCtrl({.CueBanner = "Enter a material lot number here..."}),
-           OfPlatform([](const CPlatform& platform) -> auto& { return platform.Material.LotNumber; }),
-           [](const QString& lotNumber) {
+           Via(c_PLATFORM, &CPlatform::Material, &CMaterial::LotNumber), [](const QString& lotNumber) {
              const CPlatform* const platform = State()->GetActivePlatform();
              return CSetMaterialAction{GetPlatform(), platform ? platform->Material.Name.Get() : QString(), lotNumber};
            });

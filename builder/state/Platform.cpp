@@ -51,11 +51,7 @@ std::vector<const CModel*> CPlatform::FindModelsByFilePath(const QString& path) 
   return found;
 }
 
-QStringList CPlatform::GetModelPresetNames() const {
-  QStringList names;
-  for (const CModelPreset& preset : Printer.ModelPresets) names << preset.Name;
-  return names << GetCustomPresetName();
-}
+QStringList CPlatform::GetModelPresetNames() const { return Printer.ModelPresets.GetNames() << GetCustomPresetName(); }
 
 // --- Models ---
 

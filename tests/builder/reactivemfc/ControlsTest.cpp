@@ -6,10 +6,12 @@
 #include <QAccessible>
 #include <QClipboard>
 #include <QToolButton>
+#include <QToolTip>
 
 #include "builder/framework/Operator.h"
 #include "builder/reactivemfc/Form.h"
 #include "builder/reactivemfc/LocaleManager.h"
+#include "builder/reactivemfc/VisualManager.h"
 #include "tests/support/WidgetApplication.h"
 
 namespace {
@@ -81,6 +83,18 @@ TEST_F(ControlsTest, ErrorsCountUnlessTheControlIsDisabled) {
   EXPECT_TRUE(FindInvalidControl(window)) << "hidden ones count";
   name.setEnabled(false);
   EXPECT_FALSE(FindInvalidControl(window));
+}
+
+TEST_F(ControlsTest, ColorsFollowTheWindow) {
+  auto& name = Add(new CEditCtrl({.ReadOnly = true}));
+  name.SetValidation({CStateValidation::Error, "Name is empty."});
+  ShowActive(window);
+  const QPalette light = QApplication::palette();
+  QApplication::setPalette(QPalette(Qt::darkGray, Qt::black));
+  QApplication::processEvents();
+  EXPECT_LT(name.palette().color(QPalette::Base).lightness(), 128);
+  EXPECT_EQ(name.palette().color(QPalette::Text), QPalette().color(QPalette::Disabled, QPalette::Text));
+  QApplication::setPalette(light);
 }
 
 TEST_F(ControlsTest, ProgramsFillWithoutReporting) {
@@ -160,13 +174,22 @@ TEST_F(ControlsTest, AValueThatIsNotInTheListIsShownGreyed) {
 }
 
 TEST_F(ControlsTest, WhatIsNotThereIsEmptyAndDisabled) {
-  auto& name = Add(new CEditCtrl, [](const CThing& t) { return t.IsOn ? &t.Name : nullptr; });
+  auto& name = Add(new CEditCtrl, Via([](auto& thing) { return thing.IsOn ? &thing : nullptr; }, &CThing::Name));
   EXPECT_FALSE(name.isEnabled());
   EXPECT_EQ(name.text(), "");
   thing.Modify([](CThing& t) { t.IsOn = true; });
   thing.Update();
   EXPECT_TRUE(name.isEnabled());
   EXPECT_EQ(name.text(), "Old");
+
+  name.end(false);
+  QTest::keyClicks(&name, "er");
+  thing.Update();
+  EXPECT_EQ(thing->Name, "Older") << "written where it was read";
+  QTest::keyClicks(&name, "!");
+  thing.Modify([](CThing& t) { t.IsOn = false; });
+  thing.Update();
+  EXPECT_EQ(thing->Name, "Older!") << "actions keep their order";
 }
 
 TEST_F(ControlsTest, RadioButtonsFormGroups) {
@@ -265,6 +288,18 @@ TEST_F(ControlsTest, TheKeyboardReachesEverythingAndScreenReadersNameIt) {
         << control->metaObject()->className();
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
   }
+}
+
+TEST(ToolTips, AreNoMarkup) {
+  EnsureWidgetApplication();
+  QApplication::setStyle(new CVisualManager);
+  QToolTip::showText({}, "<b>4711</b>.stl");
+  for (const QWidget* const window : QApplication::topLevelWidgets()) {
+    if (!window->inherits("QTipLabel")) continue;
+    EXPECT_EQ(static_cast<const QLabel*>(window)->textFormat(), Qt::PlainText);
+  }
+  EXPECT_EQ(QToolTip::text(), "<b>4711</b>.stl");
+  QToolTip::hideText();
 }
 
 TEST(Links, OnlyPagesAndMailAreOpened) {

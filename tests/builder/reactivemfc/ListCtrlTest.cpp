@@ -244,6 +244,9 @@ TEST_F(ListCtrlTest, NewEditDelete) {
   EXPECT_TRUE(buttons[0]->isEnabled() && !buttons[1]->isEnabled() && !buttons[2]->isEnabled());
 
   items.setFocus();
+  QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {});
+  QApplication::sendEvent(&items.List(), &enter);
+  EXPECT_FALSE(enter.isAccepted()) << "nothing is selected: it is for the default button";
   QTest::keyClick(&items.List(), Qt::Key_Down);
   ASSERT_EQ(items.List().GetSelectedKey(), "A");
   EXPECT_TRUE(buttons[1]->isEnabled() && !buttons[2]->isEnabled());

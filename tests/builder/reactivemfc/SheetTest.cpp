@@ -4,6 +4,7 @@
 #include <QPushButton>
 #include <QTabBar>
 #include <QTimer>
+#include <QToolTip>
 
 #include "builder/reactivemfc/Form.h"
 #include "builder/reactivemfc/PropertySheet.h"
@@ -68,6 +69,7 @@ TEST_F(SheetTest, EnterRightAfterAFaultIsRefusedAndRightAfterItsRepairAccepted) 
   QTest::keyClick(&name, Qt::Key_Backspace);
   QTest::keyClick(&name, Qt::Key_Return);
   EXPECT_TRUE(sheet.isVisible());
+  EXPECT_EQ(QToolTip::text(), "Name is empty.");
   EXPECT_FALSE(Find<QPushButton>(sheet, "OK")->isEnabled());
   EXPECT_TRUE(name.hasFocus());
   QTest::keyClicks(&name, "x");
