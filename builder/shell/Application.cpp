@@ -58,9 +58,7 @@ std::optional<int> CVNBApplication::Start(const QStringList& arguments) {
     return c_FAILED;
   }
   SetIdleWork([this] { return OnIdle(); });
-  mainFrame_->SaveWorkspace("Default");
-  mainFrame_->LoadWorkspace("Current");
-  mainFrame_->showMaximized();
+  mainFrame_->ShowAsLast();
   return {};
 }
 

@@ -2,7 +2,9 @@
 
 #include <QCloseEvent>
 #include <QLabel>
+#include <QLayout>
 #include <QMenuBar>
+#include <QScreen>
 #include <QStatusBar>
 #include <QTabWidget>
 #include <QTimer>
@@ -111,6 +113,17 @@ void CMainFrame::MakePanes() {
 
 // Workspaces
 
+void CMainFrame::ShowAsLast() {
+  const QSize room = screen()->availableSize();
+  resize(room);
+  layout()->activate();  // the panes have their sizes now
+  SaveWorkspace("Default");
+  resize(room * 3 / 4);
+  setWindowState(Qt::WindowMaximized);  // Qt then restores the panes once more, when the window has its size
+  LoadWorkspace(CanLoadWorkspace("Current") ? "Current" : "Default");
+  show();
+}
+
 bool CMainFrame::CanLoadWorkspace(const QString& name) const {
   return OptionStore::Open()->contains(Text("GUI 6.0/%s", name));
 }
@@ -137,7 +150,9 @@ CChildView* CMainFrame::FindView(const CVNBDocument& document) const {
 
 void CMainFrame::FollowDocuments() {
   opened_ = DocumentTemplate().Opened.Connect([this](CVNBDocument& document) {
-    documents_->addTab(new CChildView(document), QString());
+    auto* const view = new CChildView(document);
+    commands_.AddLocalKeys(*view, {ECommand::SelectAll, ECommand::RemoveModels, ECommand::CollisionInformation});
+    documents_->addTab(view, QString());
     UpdateTitles();
   });
   activated_ = DocumentTemplate().Activated.Connect([this](CVNBDocument& document) {

@@ -27,6 +27,8 @@ class CMainFrame : public QMainWindow {
   // How tool bars and panes are arranged, kept under a name: "Default" as the program makes it, "Current" as it was
   // last, "Userdefined" as the operator saved it.
 
+  /// Opens the window, maximised, as the operator left it.
+  void ShowAsLast();
   bool CanLoadWorkspace(const QString& name) const;
   void LoadWorkspace(const QString& name);
   void SaveWorkspace(const QString& name) const;
