@@ -1,0 +1,183 @@
+#include "builder/shell/MainFrame.h"
+
+#include <gtest/gtest.h>
+
+#include <QMimeData>
+#include <QTabWidget>
+#include <QUrl>
+
+#include "builder/actions/LayerActions.h"
+#include "builder/actions/ModelActions.h"
+#include "builder/reactivemfc/ListCtrl.h"
+#include "builder/shell/DropTarget.h"
+#include "builder/shell/PaneQueries.h"
+#include "tests/builder/documents/DocumentsFixture.h"
+#include "tests/support/WidgetApplication.h"
+
+using enum ECommand;
+
+namespace {
+
+struct SWidgets {
+  SWidgets() { EnsureWidgetApplication(); }
+};
+
+/// The main window with the printer "P" and an operator who agrees to everything.
+class MainFrameTest : private SWidgets, public CDocumentsFixture {
+ protected:
+  MainFrameTest() { Settle(); }
+  ~MainFrameTest() override {
+    for (CVNBDocument* const document : DocumentTemplate().GetOpenDocuments()) document->Close();
+  }
+
+  void Settle() {
+    while (State().Update()) {
+    }
+    window.OnIdle();
+  }
+  void Give(ECommand command) {
+    EXPECT_TRUE(window.GetCommands()[command].isEnabled()) << static_cast<int>(command);
+    window.GetCommands()[command].trigger();
+    Settle();
+  }
+  std::vector<ECommand> GetEnabled(const CCommandList& commands) {
+    std::vector<ECommand> enabled;
+    for (const ECommand command : commands) {
+      if (window.GetCommands()[command].isEnabled()) enabled.push_back(command);
+    }
+    return enabled;
+  }
+  CListCtrl& GetList(const QString& name) {
+    for (auto* const list : window.findChildren<CListCtrl*>()) {
+      if (list->accessibleName() == name) return *list;
+    }
+    throw std::runtime_error("no such list");
+  }
+
+  CTestOperator& user = CTestOperator::Install();
+  CMainFrame window;
+};
+
+}  // namespace
+
+TEST_F(MainFrameTest, CommandsFollowThePlatform) {
+  const CCommandList commands = {Save,          CloneModels, LinkModels, RemoveLayer, LayerAbove,     LayerBelow,
+                                 TogglePreview, SelectAll,   NestModels, AddLayer,    ExportPlatform, CropBaseplate};
+  EXPECT_TRUE(GetEnabled(commands).empty()) << "without a document";
+
+  CVNBDocument& document = *Create("1");
+  Settle();
+  EXPECT_EQ(GetEnabled(commands), (CCommandList{Save, AddLayer, ExportPlatform}));
+
+  AddModel(document, MakeModel("Models/a.stl"));
+  Settle();
+  EXPECT_EQ(GetEnabled(commands),
+            (CCommandList{Save, CloneModels, SelectAll, NestModels, AddLayer, ExportPlatform, CropBaseplate}));
+
+  Give(CloneModels);
+  Give(SelectAll);
+  Give(AddLayer);
+  EXPECT_EQ(GetEnabled(commands), (CCommandList{Save, CloneModels, LinkModels, LayerAbove, TogglePreview, SelectAll,
+                                                NestModels, AddLayer, ExportPlatform}));
+
+  Give(TogglePreview);
+  EXPECT_EQ(GetEnabled(commands), (CCommandList{Save, TogglePreview, ExportPlatform})) << "the preview only shows";
+  Give(TogglePreview);
+
+  Give(LayerAbove);
+  EXPECT_FALSE(window.GetCommands()[LayerAbove].isEnabled());
+  Give(RemoveLayer);
+  EXPECT_EQ(State()->GetActivePlatform()->Layers.size(), 1u);
+
+  Give(SelectAll);
+  Give(ArrangeModels);
+  EXPECT_FALSE(window.GetCommands()[ExportPlatform].isEnabled()) << "models beside the platform are not printed";
+}
+
+TEST_F(MainFrameTest, AToolChosenAgainGivesWayToDragging) {
+  Create("1");
+  Settle();
+  const auto isChecked = [&](ECommand command) { return window.GetCommands()[command].isChecked(); };
+  EXPECT_TRUE(isChecked(DragModel));
+  Give(DragModel);
+  EXPECT_TRUE(isChecked(DragModel));
+  Give(SimulateCollisions);
+  EXPECT_TRUE(isChecked(SimulateCollisions) && !isChecked(DragModel));
+  Give(SimulateCollisions);
+  EXPECT_TRUE(isChecked(DragModel) && !isChecked(SimulateCollisions));
+}
+
+TEST_F(MainFrameTest, TabsFollowTheDocuments) {
+  CVNBDocument& first = *Create("1");
+  CVNBDocument& second = *Create("2");
+  Settle();
+  EXPECT_EQ(State()->ActivePlatformUUID, second.GetContext().GetPlatformUUID());
+  EXPECT_EQ(window.windowTitle(), "2  -  Vantrel Builder");
+  window.findChild<QTabWidget*>()->setCurrentIndex(0);
+  Give(AddLayer);
+  EXPECT_EQ(State()->ActivePlatformUUID, first.GetContext().GetPlatformUUID());
+  EXPECT_EQ(window.windowTitle(), "1*  -  Vantrel Builder");
+
+  user.answer = EAnswer::Cancel;
+  EXPECT_FALSE(window.close());
+  EXPECT_EQ(State()->Platforms.size(), 2u) << "one has to stay open, so all do";
+  user.answer = EAnswer::No;
+  EXPECT_TRUE(window.close());
+  Settle();
+  EXPECT_TRUE(State()->Platforms.empty() && State()->ActivePlatformUUID->isNull());
+  EXPECT_EQ(window.windowTitle(), "Vantrel Builder");
+}
+
+TEST_F(MainFrameTest, OnlyPlatformDocumentsCanBeDropped) {
+  QMimeData data;
+  data.setUrls({QUrl::fromLocalFile("/a/1.vnb"), QUrl::fromLocalFile("/a/2.VNB"), QUrl::fromLocalFile("/a/3.vnb.bak"),
+                QUrl::fromLocalFile("/a/4.stl"), QUrl("https://a/5.vnb")});
+  EXPECT_EQ(CDropTarget::GetDroppedFiles(data), (QStringList{"/a/1.vnb", "/a/2.VNB"}));
+}
+
+TEST_F(MainFrameTest, ChoosingTheModelsBesideThePlatformGoesToTheFirstLayer) {
+  Create("1");
+  Settle();
+  CListCtrl& layers = GetList("Layers");
+  const CPlatform& platform = *State()->GetActivePlatform();
+  EXPECT_EQ(layers.GetSelectedKey(), platform.Layers[0].UUID->toString());
+  const QModelIndex last = layers.model()->index(1, 0, layers.model()->index(0, 0));
+  ASSERT_EQ(last.data().toString(), platform.TemporaryLayer.Name.Get());
+  QTest::mouseClick(layers.viewport(), Qt::LeftButton, {}, layers.visualRect(last).center());
+  Settle();
+  EXPECT_EQ(layers.GetSelectedKey(), platform.Layers[0].UUID->toString());
+}
+
+// What a pane does not show does not fill it anew.
+TEST_F(MainFrameTest, PaneQueriesTellWhatConcernsThem) {
+  CVNBDocument& document = *Create("1");
+  AddModel(document, MakeModel("Models/a.stl"));
+  Settle();
+  const QUuid platform = document.GetContext().GetPlatformUUID();
+  State().Execute(CAddLayerAction{platform, 1});
+  State().Execute(CAddLayerAction{platform, 2});
+  Settle();
+
+  const auto ask = [] {
+    const CVNBState& state = State().GetRootState();
+    return std::array{CPlatformListControlQuery()(state), CWorkingLayerListControlQuery()(state),
+                      CLayerPropertiesPaneQuery()(state)};
+  };
+  using CChanges = std::array<bool, 3>;
+  const auto compare = [&](const std::function<void(CPlatform&)>& change) {
+    const auto before = ask();
+    State().Modify([&](CVNBState& state) { change(*state.FindPlatform(platform)); });
+    Settle();
+    const auto after = ask();
+    return CChanges{after[0] != before[0], after[1] != before[1], after[2] != before[2]};
+  };
+  const auto thicken = [](CLayer& layer) {
+    layer.Properties.Modify().Set(VNB::LayerProperties::Baseplate::Thickness, 2.5f);
+  };
+  EXPECT_EQ(compare([](CPlatform& p) { p.Name = "Other"; }), (CChanges{true, false, false}));
+  EXPECT_EQ(compare([](CPlatform& p) { p.SelectAllModels(false); }), (CChanges{false, false, false}));
+  EXPECT_EQ(compare([](CPlatform& p) { p.Models[0].Name = "Other"; }), (CChanges{false, true, false}));
+  EXPECT_EQ(compare([&](CPlatform& p) { thicken(p.Layers[2]); }), (CChanges{false, false, false}));
+  EXPECT_EQ(compare([&](CPlatform& p) { thicken(p.Layers[1]); }), (CChanges{false, false, true}));
+  EXPECT_EQ(compare([](CPlatform& p) { p.SetWorkingLayer(p.Layers[1].UUID); }), (CChanges{false, true, true}));
+}
