@@ -182,7 +182,9 @@ bool SendMessages(const SResponseChannel& channel, const CMessages& messages, co
     const QString program = ExpandEnvironment(channel.Application);
     const QString sender = messages.empty() ? QString() : messages.front()->Context.Sender;
     if (!CheckPath(channel.Application, issues)) return false;
-    if (!sender.isEmpty() && !mayStart(program, sender)) {
+    // The arguments tell what an interpreter would do.
+    const QString command = (program + ' ' + channel.Arguments).trimmed();
+    if (!sender.isEmpty() && !mayStart(command, sender)) {
       return issues.AddIssue(
           EIssueKind::ResponseChannelFailed,
           QStringLiteral("The application '%1' was not started, because you did not allow it to '%2'.")

@@ -12,6 +12,7 @@
 namespace ERPLink {
 
 /// Whether a program may be started for a message that anybody between us and the sender could have written.
+/// @param program with its arguments
 using CMayStart = std::function<bool(const QString& program, const QString& sender)>;
 
 bool IsURL(const QString& source);

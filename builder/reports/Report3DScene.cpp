@@ -44,6 +44,8 @@ bool CReport3DScene::BuildPictureContent(const CPlatform& platform, const CLayer
   const float scale = std::max(areaDepth / height, areaWidth / width);
   camera.SetViewParams({0, 0, 1}, {0, 0, 0}, {0, -1, 0});
   camera.LookAt(KvBoundingSphere({areaWidth / 2, areaDepth / 2, 0}, scale * std::min(width, height) / 2), 0);
+  // From above the highest layer, too: on a small area that is further up than the area is wide.
+  camera.SetEyeDistance(camera.GetEyeDistance() + platform.Printer.Properties->Get(BuildVolume::Height));
 
   const auto project = [&](const CbVector3f& point) {
     QPoint pixel;

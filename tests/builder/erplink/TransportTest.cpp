@@ -85,8 +85,8 @@ TEST_F(Transport, StartsProgramsWithoutAShell) {
 }
 
 TEST_F(Transport, AsksBeforeAStrangersProgramStarts) {
-  EXPECT_FALSE(Send({"/bin/true", {}, {}, {}}, "erp.lab"));
-  EXPECT_EQ(asked_, "/bin/true for erp.lab");
+  EXPECT_FALSE(Send({"/bin/true", "-c x", {}, {}}, "erp.lab"));
+  EXPECT_EQ(asked_, "/bin/true -c x for erp.lab");
   EXPECT_TRUE(issues_.HasErrors());
   EXPECT_TRUE(Send({"/bin/true", {}, {}, {}}, "erp.lab", true));
   asked_.clear();

@@ -49,7 +49,8 @@ TEST(ReportScene, TellsWhereTheModelsAre) {
   properties.Set(VNB::PrinterProperties::BuildVolume::Width, 100.f);
   properties.Set(VNB::PrinterProperties::BuildVolume::Depth, 50.f);
   test.AddModel("far right, at the back", MakeCube(5), {90, 10, 5});
-  test.AddModel("left, at the front", MakeCube(5), {10, 40, 5});
+  properties.Set(VNB::PrinterProperties::BuildVolume::Height, 400.f);
+  test.AddModel("left, at the front, on the top layer", MakeCube(5), {10, 40, 395});
 
   CReport3DScene scene;
   ASSERT_TRUE(scene.RenderPicture(test.platform, test.platform.Layers[0], 400, 300));
