@@ -169,10 +169,11 @@ class CGalleryPage : public CPropertyPage {
  public:
   explicit CGalleryPage(CStateManager<CResin>& resin) : form_(this, resin) {
     form_.Section();
-    AddRow([](int state) {
-      const char* const headings[] = {"Valid", "Warning", "Error", "Disabled"};
-      return new CStaticCtrl(headings[state], {.Bold = true});
-    });
+    form_.BeginRow();
+    for (const char* const state : {"Valid", "Warning", "Error", "Disabled"}) {
+      form_.Add(new CStaticCtrl(state, {.Bold = true})).SetStretchWidth(100);
+    }
+    form_.EndRow();
     AddRow(
         "Name:", [](int) { return new CEditCtrl; }, &CResin::Name);
     AddRow("Platform:", [](int) { return new CEditCtrl({.CueBanner = "Enter a name here..."}); });
@@ -244,6 +245,12 @@ class CGalleryWindow : public CPropertySheet {
         .AppendText("All is well.", CRichStaticCtrl::Green);
     form.Add(text);
     form.Add(new CLinkCtrl("https://www.example.com", "https://www.example.com"));
+    using EImage = CButtonCtrl::Settings::EImagePosition;
+    form.BeginRow();
+    for (const EImage position : {EImage::Left, EImage::Right, EImage::Above}) {
+      form.Add(new CButtonCtrl("&Layers", {}, {.Icon = "Layers", .ImagePosition = position}));
+    }
+    form.EndRow();
     form.Section("Separators");
     form.Add(new CSeparatorCtrl({.Thickness = 1}));
     form.Add(new CSeparatorCtrl({.Pattern = CSeparatorCtrl::Settings::DiagonalStripes}));

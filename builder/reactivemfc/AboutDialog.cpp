@@ -27,7 +27,7 @@ CAboutDialog::CAboutDialog(const Settings& settings) : CDialog(settings.Dialog) 
   layout.Add(new CLinkCtrl(settings.Url, settings.Url, settings.UrlTooltip)).End().End();
   layout.BeginVertical().SetMargins({16, 16, 16, 16});
   layout.Add(new CBitmapCtrl(settings.SidePicture, {64, 64}));
-  layout.Add(text).SetMargins({0, 16, 0, 0});
+  layout.Add(text).SetMargins(LayoutTopIndent);
   layout.AddSpacer();
   layout.Add(MakeButtons("OK", {}).front()).SetMargins({0, 8, 0, 0});
 }

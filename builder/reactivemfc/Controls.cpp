@@ -5,6 +5,8 @@
 #include <QDir>
 #include <QPainter>
 #include <QStyle>
+#include <QStyleOptionButton>
+#include <QStylePainter>
 #include <QToolButton>
 #include <QUrl>
 #include <QWheelEvent>
@@ -246,16 +248,39 @@ void CComboBoxCtrl::wheelEvent(QWheelEvent* event) {
 static QSize GetMinimumButtonSize(const QWidget& window) { return MapDialogUnits({50, 14}, window); }
 
 CButtonCtrl::CButtonCtrl(const QString& text, std::function<void()> onClick, const Settings& settings)
-    : QPushButton(text), onClick_(std::move(onClick)) {
+    : QPushButton(text), isImageAbove_(settings.ImagePosition == Settings::Above), onClick_(std::move(onClick)) {
   setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
   if (!settings.Icon.isEmpty()) setIcon(GetIcon(settings.Icon));
+  if (settings.ImagePosition == Settings::Right) setLayoutDirection(Qt::RightToLeft);
   if (!settings.TabStop) setFocusPolicy(Qt::NoFocus);
   connect(this, &QPushButton::clicked, this, [this] {
     if (const auto callback = onClick_) RunGuarded(callback);  // which may destroy the button
   });
 }
 
-QSize CButtonCtrl::sizeHint() const { return QPushButton::sizeHint().expandedTo(GetMinimumButtonSize(*this)); }
+QSize CButtonCtrl::sizeHint() const {
+  QSize size = QPushButton::sizeHint().expandedTo(GetMinimumButtonSize(*this));
+  if (isImageAbove_) size.rheight() += iconSize().height();
+  return size;
+}
+
+void CButtonCtrl::paintEvent(QPaintEvent* event) {
+  if (!isImageAbove_) return QPushButton::paintEvent(event);
+  QStylePainter painter(this);
+  QStyleOptionButton button;
+  initStyleOption(&button);
+  button.text.clear();
+  button.icon = {};
+  painter.drawControl(QStyle::CE_PushButton, button);
+
+  const int textHeight = fontMetrics().height();
+  QRect place(0, 0, width(), iconSize().height() + 4 + textHeight);
+  place.moveCenter(rect().center());
+  icon().paint(&painter, place.adjusted(0, 0, 0, -4 - textHeight), Qt::AlignCenter,
+               isEnabled() ? QIcon::Normal : QIcon::Disabled);
+  painter.drawItemText(place, Qt::AlignHCenter | Qt::AlignBottom | Qt::TextShowMnemonic, palette(), isEnabled(), text(),
+                       QPalette::ButtonText);
+}
 
 CCheckBoxCtrl::CCheckBoxCtrl(const QString& text, bool isReadOnly) {
   setText(text);
@@ -392,18 +417,23 @@ void CSeparatorCtrl::paintEvent(QPaintEvent*) {
 
 // CBitmapCtrl
 
-CBitmapCtrl::CBitmapCtrl(const QString& picture, const QSize& size) : picture_(picture), size_(size) {
+CBitmapCtrl::CBitmapCtrl(const QString& picture, const QSize& size) : picture_(GetIcon(picture)), size_(size) {
   setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
 }
 
 void CBitmapCtrl::SetBitmap(const QString& picture) {
+  picture_ = GetIcon(picture);
+  update();
+}
+
+void CBitmapCtrl::SetBitmap(const QPixmap& picture) {
   picture_ = picture;
   update();
 }
 
 void CBitmapCtrl::paintEvent(QPaintEvent*) {
   QPainter painter(this);
-  GetIcon(picture_).paint(&painter, rect());
+  picture_.paint(&painter, rect());
 }
 
 // CLinkCtrl

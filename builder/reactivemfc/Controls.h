@@ -177,6 +177,7 @@ class CButtonCtrl : public QPushButton {
  public:
   struct Settings {
     QString Icon;  // name of a picture, see Icons.h
+    enum EImagePosition { Above, Right, Left } ImagePosition = Left;
     bool TabStop = true;
   };
   /// The window that the button stands in may be closed or destroyed in the callback.
@@ -187,7 +188,11 @@ class CButtonCtrl : public QPushButton {
   void OnClick(std::function<void()> onClick) { onClick_ = std::move(onClick); }
   QSize sizeHint() const override;
 
+ protected:
+  void paintEvent(QPaintEvent*) override;
+
  private:
+  const bool isImageAbove_;
   std::function<void()> onClick_;
 };
 
@@ -275,18 +280,19 @@ class CSeparatorCtrl : public QWidget {
   const Settings settings_;
 };
 
-/// A picture by name (see Icons.h), sharp at any size.
+/// A picture by name (see Icons.h), sharp at any size, or one that the program has made.
 class CBitmapCtrl : public QWidget {
  public:
   CBitmapCtrl(const QString& picture, const QSize& size);
   void SetBitmap(const QString& picture);
+  void SetBitmap(const QPixmap& picture);
   QSize sizeHint() const override { return size_; }
 
  protected:
   void paintEvent(QPaintEvent*) override;
 
  private:
-  QString picture_;
+  QIcon picture_;
   const QSize size_;
 };
 

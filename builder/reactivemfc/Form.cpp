@@ -37,7 +37,7 @@ void CFormLayout::Section(const QString& heading) {
 }
 
 void CFormLayout::BeginRow() {
-  layouter_.BeginHorizontal().SetMargins(LayoutCaptionMargins);
+  layouter_.BeginHorizontal().SetMargins(LayoutCaptionMargins).SetAlignment(3);
   isInRow_ = isFirstInRow_ = true;
 }
 

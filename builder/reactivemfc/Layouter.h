@@ -19,6 +19,8 @@ inline constexpr QMargins LayoutVerticalGap{0, 8, 0, 0};       // above the next
 inline constexpr QMargins LayoutSmallVerticalGap{0, 4, 0, 0};  // above the next control in a pane
 inline constexpr QMargins LayoutButtonMargins{0, 0, 8, 6};     // of the buttons below captioned fields
 inline constexpr QMargins LayoutIndentMargins{16, 0, 16, 0};   // of what depends on the control above it
+inline constexpr QMargins LayoutLeftIndent{16, 0, 0, 0};
+inline constexpr QMargins LayoutTopIndent{0, 16, 0, 0};
 
 /// Places the windows of a page, pane or dialog: a tree of vertical and horizontal groups, written down once.
 ///

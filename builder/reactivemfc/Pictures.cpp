@@ -68,9 +68,8 @@ constexpr SPicture c_pictures[] = {
     {"AddModels", "@Ear; @+plus"},
     {"RemoveModels", "@Ear; @+minus"},
     {"CloneModels", "si M 1.5 5 C 1.5 0.5 8.5 0.5 8.5 5 C 8.5 7.5 6.2 7.8 6 9.5 C 5.8 12 2.6 12 2.5 9.5 Z; ci M 7.5 9 C 7.5 4.5 14.5 4.5 14.5 9 C 14.5 11.5 12.2 11.8 12 13 C 11.6 15.6 8.5 15.5 8.5 13 Z"},
-    {"+chain", "-b1.6 M 6.5 5 H 4.5 C 0.3 5 0.3 11 4.5 11 H 6.5; -b1.6 M 9.5 5 H 11.5 C 15.7 5 15.7 11 11.5 11 H 9.5"},
-    {"LinkModels", "@+chain; -b1.6 M 5 8 H 11"},
-    {"UnlinkModels", "@+chain; -r1.4 M 6 1.5 L 7 3.5 M 10 1.5 L 9 3.5 M 6 14.5 L 7 12.5 M 10 14.5 L 9 12.5"},
+    {"LinkModels", "-b1.6 M 6.5 5 H 4.5 C 0.3 5 0.3 11 4.5 11 H 6.5 M 9.5 5 H 11.5 C 15.7 5 15.7 11 11.5 11 H 9.5 M 5 8 H 11"},
+    {"UnlinkModels", "-b1.6 M 5 5 H 4.5 C 0.3 5 0.3 11 4.5 11 H 5 M 11 5 H 11.5 C 15.7 5 15.7 11 11.5 11 H 11; -r1.6 M 8 1.5 V 4.5 M 8 11.5 V 14.5"},
     {"LinkProcessing", "-i1.6 M 4 8 H 12; bi O 4 8 3; ri O 12 8 3"},
     {"PreviewModel", "pi R 1.5 2.5 13 11; si M 5.5 7 C 5.5 3.5 11 3.5 11 7 C 11 8.8 9 8.8 8.9 10 C 8.7 12.3 6.2 12 6.1 10 Z"},
 

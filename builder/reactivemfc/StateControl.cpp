@@ -81,6 +81,8 @@ QColor GetErrorColor(const QColor& background) {
   return background.lightness() >= 128 ? QColor(255, 240, 240) : Mix(background, QColor(220, 50, 40), 0.3);
 }
 
+QColor DarkenColor(const QColor& color, double part) { return Mix(color, Qt::black, part); }
+
 CStateControl* FindInvalidControl(const QWidget& window) {
   for (QWidget* const child : window.findChildren<QWidget*>()) {
     auto* const control = dynamic_cast<CStateControl*>(child);

@@ -79,6 +79,8 @@ void KeepWith(QWidget& window, CSubscription subscription);
 /// Pale yellow and pale red; dark ones when the window is dark.
 QColor GetWarningColor(const QColor& background = Qt::white);
 QColor GetErrorColor(const QColor& background = Qt::white);
+/// Nearer to black: 0 is the colour itself, 1 is black.
+QColor DarkenColor(const QColor& color, double part);
 
 /// The first enabled control in the window that shows an error, or null. Hidden ones count.
 CStateControl* FindInvalidControl(const QWidget& window);
