@@ -49,6 +49,24 @@ void DropInnerPoints(std::vector<CbVector2f>& points) {
   });
 }
 
+/// Cuts off what lies beside the build area; an ellipse by straight cuts all around.
+void CutToArea(CTriangulation& mesh, const SBuildVolume& volume) {
+  constexpr float c_Far = 1e4f;
+  const CbVector3f centre = volume.GetCentre();
+  const KvBoundingBox3D box = ComputeBoundingBox(mesh), area{{0, 0, -c_Far}, {volume.width, volume.depth, c_Far}};
+  if (!area.IsInside(box.GetMin()) || !area.IsInside(box.GetMax())) CutToBox(mesh, area);
+  constexpr int c_Cuts = 36;
+  for (int i = 0; volume.contour == EContour::Ellipse && i < c_Cuts; ++i) {
+    const float angle = 2 * c_pi * float(i) / c_Cuts;
+    const CbVector2f normal{std::cos(angle) / centre.x, std::sin(angle) / centre.y};
+    const CbMatrix4Rf turn = CbMatrix4Rf::CreateTranslation({-centre.x, -centre.y, 0}) *
+                             CbMatrix4Rf::CreateRotation({0, 0, 1}, -std::atan2(normal.y, normal.x));
+    Transform(mesh, turn);
+    CutToBox(mesh, {{-c_Far, -c_Far, -c_Far}, {std::cos(c_pi / c_Cuts) / normal.Length(), c_Far, c_Far}});
+    Transform(mesh, turn.GetInverse());
+  }
+}
+
 float GetDistance(CbVector2f point, const std::vector<CbVector2f>& outline) {
   float distance = 1e9f;
   bool isInside = outline.size() > 2;
@@ -108,8 +126,7 @@ CTriangulation FitBaseplate(const CTriangulation& file, const SBuildVolume& volu
   Transform(plate, CbMatrix4Rf::CreateTranslation({-middle.x, -middle.y, -box.GetMin().z}) *
                        CbMatrix4Rf::CreateScaling({1, 1, thickness / box.GetDepth()}) *
                        CbMatrix4Rf::CreateTranslation({centre.x, centre.y, 0}));
-  const KvBoundingBox3D area = GetInnerBox(volume);
-  if (box.GetWidth() > area.GetWidth() || box.GetHeight() > area.GetHeight()) CutToBox(plate, area);
+  CutToArea(plate, volume);
   return plate;
 }
 
@@ -157,13 +174,23 @@ CTriangulation PlaceReferenceBlock(const CTriangulation& file, const SBuildVolum
 SColumns PlaceColumns(const SColumnOptions& options, const SBuildVolume& volume,
                       std::span<const std::vector<CbVector2f>> outlines) {
   const int width = std::max(options.countAlongWidth, 2), depth = std::max(options.countAlongDepth, 2);
-  const KvBoundingBox3D area = GetInnerBox(volume);
-  const CbVector2f step{area.GetWidth() / float(width - 1), area.GetHeight() / float(depth - 1)};
+  const CbVector2f step{volume.width / float(width - 1), volume.depth / float(depth - 1)};
+  const CbVector2f centre{volume.width / 2, volume.depth / 2};
   SColumns result;
 
   const auto keepInside = [&](CbVector2f p, float radius) {
-    return CbVector2f{std::clamp(p.x, area.GetMin().x + radius, area.GetMax().x - radius),
-                      std::clamp(p.y, area.GetMin().y + radius, area.GetMax().y - radius)};
+    const auto isInside = [&] {
+      for (int i = 0; i < 16; ++i) {
+        const float angle = c_pi * float(i) / 8;
+        if (!volume.IsAboveArea(p.x + radius * std::cos(angle), p.y + radius * std::sin(angle))) return false;
+      }
+      return true;
+    };
+    if (volume.contour == EContour::Ellipse) {
+      for (int i = 0; i < 200 && !isInside(); ++i) p = centre + (p - centre) * 0.99f;
+      return p;
+    }
+    return CbVector2f{std::clamp(p.x, radius, volume.width - radius), std::clamp(p.y, radius, volume.depth - radius)};
   };
   const auto isFree = [&](CbVector2f p, float radius) {
     return std::ranges::none_of(
@@ -171,7 +198,7 @@ SColumns PlaceColumns(const SColumnOptions& options, const SBuildVolume& volume,
   };
   const auto add = [&](float column, float row, float thickness) {
     const float radius = thickness / 2;
-    const CbVector2f wanted = keepInside({area.GetMin().x + column * step.x, area.GetMin().y + row * step.y}, radius);
+    const CbVector2f wanted = keepInside({column * step.x, row * step.y}, radius);
     CbVector2f place = wanted;
     const float farthest = std::min(step.x, step.y) / 4;
     for (float r = 0.5f; !isFree(place, radius) && r <= farthest; r += 0.5f) {
