@@ -22,10 +22,10 @@ QString GetCaption(EAnswer answer) {
   return captions[static_cast<int>(answer)];
 }
 
-/// The narrowest width that needs no more height than the widest.
+/// The narrowest width that needs no more height than the widest and cuts no word.
 int FindWidth(const QLabel& text, int widest) {
   const int height = text.heightForWidth(widest);
-  int low = 0, high = widest;
+  int low = text.minimumSizeHint().width(), high = widest;
   while (low < high) {
     const int middle = (low + high) / 2;
     text.heightForWidth(middle) <= height ? high = middle : low = middle + 1;
@@ -52,25 +52,26 @@ KvMessageBoxDialog::KvMessageBoxDialog(QWidget* parent, const Settings& settings
   connect(text, &QLabel::linkActivated, this, &OpenLink);
 
   const QSize screen = this->screen()->availableSize();
-  const int width = FindWidth(*text, screen.width() * 4 / 5);
-  const int height = text->heightForWidth(width);
-  text->setFixedSize(width, height);
-  auto* const area = new QScrollArea;  // a text may be higher than the screen
+  const QSize largest(screen.width() * 4 / 5, screen.height() * 3 / 5);
+  const int width = FindWidth(*text, largest.width());
+  const QSize size(width, text->heightForWidth(width));
+  text->setFixedSize(size);
+  auto* const area = new QScrollArea;  // a text may be higher than the screen, and the name of a file wider
   area->setFrameShape(QFrame::NoFrame);
-  area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
   area->setWidget(text);
   area->viewport()->setAutoFillBackground(false);
   text->setAutoFillBackground(false);
-  const int shownHeight = std::min(height, screen.height() * 3 / 5);
-  const int bar = shownHeight < height ? area->verticalScrollBar()->sizeHint().width() : 0;
-  area->setFocusPolicy(bar > 0 ? Qt::StrongFocus : Qt::NoFocus);
+  const QSize shown = size.boundedTo(largest);
+  const int bar = area->verticalScrollBar()->sizeHint().width();
+  const QSize bars(shown.height() < size.height() ? bar : 0, shown.width() < size.width() ? bar : 0);
+  area->setFocusPolicy(shown == size ? Qt::NoFocus : Qt::StrongFocus);
 
   const QSize letter = fontMetrics().size(0, "W");
   CLayouter& layout = *new CLayouter(this);
   layout.SetMargins({letter.width(), letter.height(), letter.width(), letter.height()});
   layout.BeginHorizontal().SetAlignment(3);
   layout.Add(new CBitmapCtrl(settings.Icon, {32, 32})).SetAlignment(1);
-  layout.Add(area).SetFixedSize({width + bar, shownHeight}).SetMargins({2 * letter.width(), 0, 0, 0});
+  layout.Add(area).SetFixedSize(shown + bars).SetMargins({2 * letter.width(), 0, 0, 0});
   layout.End();
 
   std::vector<CButtonCtrl*> buttons;

@@ -77,6 +77,11 @@ TEST(MessageBox, TextsAreNoMarkupAndFitTheScreen) {
   wide.show();
   EXPECT_LE(wide.findChild<QLabel*>()->width(), wide.screen()->availableSize().width() * 4 / 5);
 
+  settings.Text = "File:\n4711_" + QString("Mueller_").repeated(8) + "L.stl";
+  M name(nullptr, settings);
+  const auto* const label = name.findChild<QLabel*>();
+  EXPECT_GE(label->width(), label->fontMetrics().horizontalAdvance(settings.Text.split('\n').back()));
+
   settings.Text = QString("line\n").repeated(500);
   M high(nullptr, settings);
   high.show();
