@@ -28,6 +28,10 @@
 
 using EFile = CVNBDocumentContext::EFile;
 
+namespace {
+constexpr char c_SIZE_KEY[] = "GUI 6.0/Window Size";
+}
+
 CMainFrame::CMainFrame() : documents_(new QTabWidget) {
   setWindowIcon(GetIcon("Application"));
   setDockOptions(AnimatedDocks | AllowNestedDocks | AllowTabbedDocks);
@@ -114,14 +118,21 @@ void CMainFrame::MakePanes() {
 // Workspaces
 
 void CMainFrame::ShowAsLast() {
-  const QSize room = screen()->availableSize();
-  resize(room);
+  resize(screen()->availableSize());
   layout()->activate();  // the panes have their sizes now
   SaveWorkspace("Default");
-  resize(room * 3 / 4);
-  setWindowState(Qt::WindowMaximized);  // Qt then restores the panes once more, when the window has its size
-  LoadWorkspace(CanLoadWorkspace("Current") ? "Current" : "Default");
-  show();
+  // In a window of another size the panes would share the difference, and their borders wander from start to start.
+  const QSize lastSize = OptionStore::Open()->value(c_SIZE_KEY).toSize();
+  if (lastSize.isValid()) resize(lastSize);
+  if (CanLoadWorkspace("Current")) LoadWorkspace("Current");
+  showMaximized();
+}
+
+void CMainFrame::changeEvent(QEvent* event) {
+  QMainWindow::changeEvent(event);
+  const bool wasMaximized = event->type() == QEvent::WindowStateChange &&
+                            static_cast<QWindowStateChangeEvent*>(event)->oldState() & Qt::WindowMaximized;
+  if (wasMaximized && windowState() == Qt::WindowNoState) resize(screen()->availableSize() * 3 / 4);
 }
 
 bool CMainFrame::CanLoadWorkspace(const QString& name) const {
@@ -209,6 +220,7 @@ void CMainFrame::closeEvent(QCloseEvent* event) {
   RunGuarded([&] {
     if (IsIdlePaused() || !DocumentTemplate().CloseAll()) return;
     SaveWorkspace("Current");
+    OptionStore::Open()->setValue(c_SIZE_KEY, size());
     event->accept();
   });
 }

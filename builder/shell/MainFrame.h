@@ -35,6 +35,7 @@ class CMainFrame : public QMainWindow {
 
  protected:
   void closeEvent(QCloseEvent*) override;
+  void changeEvent(QEvent*) override;
   QMenu* createPopupMenu() override;
 
  private:

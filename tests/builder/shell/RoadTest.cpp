@@ -131,6 +131,10 @@ class RoadTest : public WidgetTest {
       variables_[name] = qgetenv(name);
       qputenv(name, home.path().toUtf8());
     }
+    State().Modify([](CVNBState& state) {  // another test may have run before
+      state.Registry = CRegistry();
+      state.Preferences = CPreferences();
+    });
   }
   ~RoadTest() override {
     for (const auto& [name, value] : variables_) qputenv(name, value);
