@@ -57,10 +57,10 @@ inline void Bend(Geometry::CTriangulation& mesh, uint32_t seed) {
 
 /// A solid ear mould with 4000 * parts * parts triangles.
 inline Geometry::CTriangulation MakeModel(uint32_t seed, uint32_t parts = 5) {
-  constexpr const char* c_Examples[] = {"CastL", "CastR", "MoldL", "MoldR", "NoiseProtectionL", "NoiseProtectionR"};
+  constexpr const char* c_examples[] = {"CastL", "CastR", "MoldL", "MoldR", "NoiseProtectionL", "NoiseProtectionR"};
   Geometry::CTriangulation mesh =
       Subdivide(ModelFiles::Read(
-                    QString(VNB_SOURCE_DIR "/data/Examples/Modeling Output/Example_%1.stl").arg(c_Examples[seed % 6])),
+                    QString(VNB_SOURCE_DIR "/data/Examples/Modeling Output/Example_%1.stl").arg(c_examples[seed % 6])),
                 parts);
   Bend(mesh, seed);
   return mesh;

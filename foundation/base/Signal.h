@@ -14,9 +14,6 @@ class [[nodiscard]] CConnection {
   CConnection(CConnection&&) = default;
   CConnection& operator=(CConnection&&) = default;
 
-  void Disconnect() { slot_.reset(); }
-  bool IsConnected() const { return slot_ != nullptr; }
-
  private:
   std::shared_ptr<const void> slot_;
 };

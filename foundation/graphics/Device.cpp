@@ -295,6 +295,8 @@ std::shared_ptr<CEffect> CDevice::CreateEffect() { return std::make_shared<CEffe
 
 bool CDevice::IsFormatSupported(EFormat format) const { return FindFormat(format) != nullptr; }
 
+bool CDevice::IsOwner(const CBuffer& buffer) const { return buffer.GetHandle().BelongsTo(impl_->trash); }
+
 void* CDevice::Map(CBuffer& buffer, EMap map) {
   impl_->Use();
   const GLbitfield access = GL_MAP_WRITE_BIT | (map == EMap::WriteAll ? GL_MAP_INVALIDATE_BUFFER_BIT : 0u);

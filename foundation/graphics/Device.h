@@ -67,6 +67,8 @@ class CDevice {
   std::shared_ptr<CBuffer> CreateConstantBuffer(uint32_t bytes);
   std::shared_ptr<CEffect> CreateEffect();
   bool IsFormatSupported(EFormat format) const;
+  /// Whether this device made the buffer. Another one may stand at the address of one that has gone.
+  bool IsOwner(const CBuffer& buffer) const;
 
   /// Memory to write the buffer's content into. It is never to be read, and gone with Unmap.
   void* Map(CBuffer& buffer, EMap map);

@@ -145,8 +145,6 @@ void CEffect::Unload() {
   textures_.clear();
 }
 
-bool CEffect::HasTechnique(std::string_view name) const { return file_ && file_->techniques.contains(name); }
-
 bool CEffect::SetTechnique(std::string_view name) {
   technique_ = nullptr;
   if (!file_) return false;

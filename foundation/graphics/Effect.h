@@ -35,7 +35,6 @@ class CEffect {
   bool IsValid() const { return file_ != nullptr; }
   void Unload();
 
-  bool HasTechnique(std::string_view name) const;
   /// With an unknown name no technique is current, and drawing does nothing.
   bool SetTechnique(std::string_view name);
 

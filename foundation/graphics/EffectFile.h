@@ -32,8 +32,8 @@ struct STechnique {
 /// A technique file. Line by line:
 ///
 ///     blocks    cbTransformations cbMaterialPhong            names of constant blocks
-///     texture   texDepth point clamp                         name, filter (point, linear, linear-point), clamp or
-///     repeat program   phong                                        phong.vert, phong.frag and perhaps phong.geom
+///     texture   texDepth point clamp                         name; point, linear or linear-point; clamp or repeat
+///     program   phong                                        phong.vert, phong.frag and perhaps phong.geom
 ///     technique Phong{,VC,VCMultAlpha}{T10}  [passes 2]      techniques of the program above
 ///
 /// Braces list alternatives, and the technique line stands for every combination. An alternative that is not empty is

@@ -119,7 +119,6 @@ struct CSpriteBatch::SImplementation {
   const SText& GetText(const QString& text, const CTextFormatDesc& format, uint32_t alignment);
 
   CDevice* device = nullptr;  // between Begin and End
-  CDevice* owner = nullptr;   // of the resources below; only compared
   std::shared_ptr<CEffect> effect;
   std::shared_ptr<CBuffer> vertices;
   std::vector<SText> texts;
@@ -132,12 +131,11 @@ CSpriteBatch::CSpriteBatch() : impl_(std::make_unique<SImplementation>()) {}
 CSpriteBatch::~CSpriteBatch() = default;
 
 void CSpriteBatch::Begin(CDevice& device) {
-  if (impl_->owner != &device || !impl_->vertices) {
+  if (!impl_->vertices || !device.IsOwner(*impl_->vertices)) {
     impl_->texts.clear();
     impl_->effect = device.CreateEffect();
     impl_->effect->LoadFile(":/graphics/sprite.effect");
     impl_->vertices = device.CreateVertexBuffer(GetVertexDeclaration(), 4);
-    impl_->owner = &device;
   }
   impl_->device = &device;
   impl_->saved = {device.GetRasterizer(), device.GetBlend(), device.GetDepthStencil(), device.GetStencilReference()};

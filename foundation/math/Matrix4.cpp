@@ -86,6 +86,13 @@ float CbMatrix4Rf::GetDeterminant() const {
   return float(::GetDeterminant(GetMinors(m[0], m[1]), GetMinors(m[2], m[3])));
 }
 
+CbMatrix4Rf CbMatrix4Rf::GetNormalMatrix() const {
+  // The cofactors are the inverse transpose but for the determinant, of which the sign counts.
+  const CbVector3f x = GetRow(0), y = GetRow(1), z = GetRow(2);
+  const float sign = Dot(Cross(x, y), z) < 0 ? -1.0f : 1.0f;
+  return CreateFromRows(Cross(y, z) * sign, Cross(z, x) * sign, Cross(x, y) * sign);
+}
+
 CbMatrix4Rf CbMatrix4Rf::GetInverse() const {
   const std::array<double, 6> s = GetMinors(m[0], m[1]), c = GetMinors(m[2], m[3]);
   const double determinant = ::GetDeterminant(s, c);

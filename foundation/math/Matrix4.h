@@ -47,7 +47,10 @@ class CbMatrix4Rf {
   /// Where the axes point to: rows 0 to 2 with length 1 (a zero row stays), nothing else.
   CbMatrix4Rf GetNormalizedRotation() const;
   CbMatrix4Rf GetTransposed() const;
-  float GetDeterminant() const;
+  float GetDeterminant() const;  // negative when the matrix mirrors
+  /// Keeps normals across a surface whose points go through this matrix, but not their length. There is one for
+  /// matrices that flatten, too.
+  CbMatrix4Rf GetNormalMatrix() const;
   /// Throws KvExceptionNotInvertible when the determinant is 0 or not finite.
   CbMatrix4Rf GetInverse() const;
 };

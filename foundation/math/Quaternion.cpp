@@ -30,8 +30,6 @@ void KvQuaternion::Normalize() {
   *this = square > FLT_MIN ? *this * (1 / std::sqrt(square)) : ONE;
 }
 
-float KvQuaternion::GetRotationAngle() const { return 2 * std::atan2(CbVector3f{x, y, z}.Length(), w); }
-
 CbMatrix4Rf KvQuaternion::GetMatrix() const {
   return CbMatrix4Rf::CreateFromRows({1 - 2 * (y * y + z * z), 2 * (x * y - w * z), 2 * (x * z + w * y)},
                                      {2 * (x * y + w * z), 1 - 2 * (x * x + z * z), 2 * (y * z - w * x)},

@@ -29,8 +29,6 @@ class KvQuaternion {
   float Norm() const { return Dot(*this); }  // the squared length
   void Normalize();                          // one without length becomes ONE
   KvQuaternion GetConjugate() const { return {-x, -y, -z, w}; }
-  CbVector3f GetRotationAxis() const { return CbVector3f{x, y, z}.GetNormalized(); }
-  float GetRotationAngle() const;  // 0 to 2 pi, about the rotation axis
   CbMatrix4Rf GetMatrix() const;
   /// The same turn about the image of the axis.
   KvQuaternion TransformAxis(const CbMatrix4Rf& matrix) const {

@@ -18,15 +18,15 @@ class CFacetReader {
   /// Nothing when the commands make no sense.
   std::optional<std::vector<Triangle>> Run() {
     while (!rest_.empty() && isGood_) {
-      const auto command = uint8_t(Read(1));
+      const auto command = uint8_t(read(1));
       if (command >= 4 && command <= 6)
-        Start(command);
+        startStrip(command);
       else if (command == 10)
         ++next_;
       else if (command > 10 || at_ == Geometry::c_None)
         isGood_ = false;
       else
-        Continue(command);
+        continueStrip(command);
     }
     if (!isGood_) return {};
     return std::move(triangles_);
@@ -37,7 +37,7 @@ class CFacetReader {
     uint32_t vertex, previous, next;
   };
 
-  uint32_t Read(size_t size) {
+  uint32_t read(size_t size) {
     uint32_t value = 0;
     if (rest_.size() < size) {
       isGood_ = false;
@@ -49,21 +49,21 @@ class CFacetReader {
     return value;
   }
 
-  void Start(uint8_t command) {
+  void startStrip(uint8_t command) {
     Triangle corners;
-    for (uint32_t& corner : corners) corner = command == 4 ? next_++ : Read(command == 5 ? 2 : 4);
+    for (uint32_t& corner : corners) corner = command == 4 ? next_++ : read(command == 5 ? 2 : 4);
     triangles_.push_back(corners);
     rim_ = {{corners[0], 2, 1}, {corners[1], 0, 2}, {corners[2], 1, 0}};
     at_ = 0;
   }
-  void Continue(uint8_t command) {
+  void continueStrip(uint8_t command) {
     const uint32_t previous = rim_[at_].previous, next = rim_[at_].next, afterNext = rim_[next].next;
     const uint32_t vertex = rim_[at_].vertex;
     switch (command) {
       case 0:
       case 7:
       case 8: {
-        const uint32_t added = command == 0 ? next_++ : Read(command == 7 ? sizeAfter7_ : 4);
+        const uint32_t added = command == 0 ? next_++ : read(command == 7 ? sizeAfter7_ : 4);
         triangles_.push_back({added, rim_[next].vertex, vertex});
         rim_.push_back({added, at_, next});
         rim_[at_].next = rim_[next].previous = uint32_t(rim_.size() - 1);
@@ -72,25 +72,25 @@ class CFacetReader {
       }
       case 1:
         triangles_.push_back({vertex, rim_[previous].vertex, rim_[next].vertex});
-        Remove(at_);
+        remove(at_);
         break;
       case 2:
         triangles_.push_back({vertex, rim_[afterNext].vertex, rim_[next].vertex});
-        Remove(next);
+        remove(next);
         break;
       case 3:
         at_ = next;
         break;
       case 9: {
         const bool areTwins = previous != next && rim_[previous].vertex == rim_[next].vertex;
-        Remove(at_);
-        if (areTwins) Remove(previous);
+        remove(at_);
+        if (areTwins) remove(previous);
         break;
       }
     }
   }
   /// The entry behind the removed one becomes the current one.
-  void Remove(uint32_t entry) {
+  void remove(uint32_t entry) {
     const auto [vertex, previous, next] = rim_[entry];
     rim_[previous].next = next;
     rim_[next].previous = previous;

@@ -31,7 +31,11 @@ Geometry::CTriangulation MakeMesh(const std::vector<CbVector3f>& points, const s
 
 Geometry::CTriangulation MakeSurface(const std::vector<CbVector3f>& points, const std::vector<CbVector3f>& normals) {
   if (points.size() < 4) ThrowNoGeometry();
-  return Geometry::SurfaceFromPoints(points, normals);
+  try {
+    return Geometry::SurfaceFromPoints(points, normals);
+  } catch (const CbException&) {  // all in one place
+    ThrowNoGeometry();
+  }
 }
 
 Geometry::CTriangulation Read(const QString& path) {
@@ -55,7 +59,7 @@ Geometry::CTriangulation Read(const QString& path) {
 }
 
 void WriteStl(const QString& path, const Geometry::CTriangulation& mesh, const QByteArray& header) {
-  constexpr size_t c_TriangleSize = 50, c_AtOnce = 65536;
+  constexpr size_t c_triangleSize = 50, c_atOnce = 65536;
   QSaveFile file(path);
   const auto write = [&](const char* data, size_t size) {
     if (file.write(data, qint64(size)) != qint64(size)) throw CbException(file.errorString());
@@ -69,13 +73,13 @@ void WriteStl(const QString& path, const Geometry::CTriangulation& mesh, const Q
     const CbVector3f& p = mesh.GetPositions()[vertex];
     return CbVector3f{p.x, -p.y, p.z};
   };
-  std::vector<char> buffer(std::min<size_t>(count, c_AtOnce) * c_TriangleSize);
+  std::vector<char> buffer(std::min<size_t>(count, c_atOnce) * c_triangleSize);
   size_t filled = 0;
   for (const auto& [a, b, c] : mesh.GetTriangles()) {
     CbVector3f record[4] = {{}, mirrored(a), mirrored(c), mirrored(b)};
     record[0] = Cross(record[2] - record[1], record[3] - record[1]).GetNormalized();
     std::memcpy(buffer.data() + filled, record, sizeof record);
-    filled += c_TriangleSize;
+    filled += c_triangleSize;
     if (filled == buffer.size()) write(buffer.data(), std::exchange(filled, 0));
   }
   write(buffer.data(), filled);

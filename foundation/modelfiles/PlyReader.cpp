@@ -12,7 +12,7 @@ enum class EType { Int8, UInt8, Int16, UInt16, Int32, UInt32, Float, Double };
 constexpr struct {
   std::string_view name, otherName;
   size_t size;
-} c_Types[] = {{"char", "int8", 1}, {"uchar", "uint8", 1}, {"short", "int16", 2},   {"ushort", "uint16", 2},
+} c_types[] = {{"char", "int8", 1}, {"uchar", "uint8", 1}, {"short", "int16", 2},   {"ushort", "uint16", 2},
                {"int", "int32", 4}, {"uint", "uint32", 4}, {"float", "float32", 4}, {"double", "float64", 8}};
 
 struct SProperty {
@@ -45,21 +45,21 @@ class CData {
     }
     switch (type) {
       case EType::Int8:
-        return ReadBytes<int8_t>();
+        return readBytes<int8_t>();
       case EType::UInt8:
-        return ReadBytes<uint8_t>();
+        return readBytes<uint8_t>();
       case EType::Int16:
-        return ReadBytes<int16_t>();
+        return readBytes<int16_t>();
       case EType::UInt16:
-        return ReadBytes<uint16_t>();
+        return readBytes<uint16_t>();
       case EType::Int32:
-        return ReadBytes<int32_t>();
+        return readBytes<int32_t>();
       case EType::UInt32:
-        return ReadBytes<uint32_t>();
+        return readBytes<uint32_t>();
       case EType::Float:
-        return ReadBytes<float>();
+        return readBytes<float>();
       case EType::Double:
-        return ReadBytes<double>();
+        return readBytes<double>();
     }
     ThrowNoGeometry();
   }
@@ -75,7 +75,7 @@ class CData {
 
  private:
   template <class T>
-  T ReadBytes() {
+  T readBytes() {
     std::array<char, sizeof(T)> bytes;
     if (rest_.size() < sizeof(T)) ThrowNoGeometry();
     std::memcpy(bytes.data(), rest_.data(), sizeof(T));
@@ -90,8 +90,8 @@ class CData {
 };
 
 EType ParseType(std::string_view word) {
-  for (size_t i = 0; i < std::size(c_Types); ++i)
-    if (word == c_Types[i].name || word == c_Types[i].otherName) return EType(i);
+  for (size_t i = 0; i < std::size(c_types); ++i)
+    if (word == c_types[i].name || word == c_types[i].otherName) return EType(i);
   ThrowNoGeometry();
 }
 

@@ -39,7 +39,7 @@ class CMeshBuilder {
   uint32_t AddPoint(const CbVector3f& point) {
     if (!IsFinite(point)) ThrowNoGeometry();
     const CbVector3f p{point.x + 0.0f, point.y + 0.0f, point.z + 0.0f};  // -0 becomes 0
-    size_t slot = Hash(p) & (slots_.size() - 1);
+    size_t slot = hash(p) & (slots_.size() - 1);
     while (slots_[slot] != Geometry::c_None) {
       if (positions_[slots_[slot]] == p) return slots_[slot];
       slot = (slot + 1) & (slots_.size() - 1);
@@ -47,29 +47,36 @@ class CMeshBuilder {
     const auto index = uint32_t(positions_.size());
     slots_[slot] = index;
     positions_.push_back(p);
-    if (positions_.size() > slots_.size() / 4 * 3) Grow();
+    if (positions_.size() > slots_.size() / 4 * 3) grow();
     return index;
   }
   void AddTriangle(uint32_t a, uint32_t b, uint32_t c) {
-    if (a != b && b != c && c != a) triangles_.push_back({a, b, c});
+    if (a != b && b != c && c != a) {
+      triangles_.push_back({a, b, c});
+    } else {
+      hasVanished_ = true;
+    }
   }
   Geometry::CTriangulation Finish() {
     positions_.shrink_to_fit();
     triangles_.shrink_to_fit();
-    return {std::move(positions_), std::move(triangles_)};
+    slots_ = {};
+    Geometry::CTriangulation mesh(std::move(positions_), std::move(triangles_));
+    if (hasVanished_) mesh.RemoveUnusedVertices();  // they would count for its size
+    return mesh;
   }
 
  private:
-  static size_t Hash(const CbVector3f& p) {
+  static size_t hash(const CbVector3f& p) {
     const uint64_t xy = uint64_t(std::bit_cast<uint32_t>(p.x)) << 32 | std::bit_cast<uint32_t>(p.y);
     uint64_t hash = xy * 0x9E3779B97F4A7C15 ^ std::bit_cast<uint32_t>(p.z) * 0xC2B2AE3D27D4EB4F;
     hash = (hash ^ hash >> 32) * 0xD6E8FEB86659FD93;
     return hash ^ hash >> 32;
   }
-  void Grow() {
+  void grow() {
     slots_.assign(2 * slots_.size(), Geometry::c_None);
     for (uint32_t i = 0; i < positions_.size(); ++i) {
-      size_t slot = Hash(positions_[i]) & (slots_.size() - 1);
+      size_t slot = hash(positions_[i]) & (slots_.size() - 1);
       while (slots_[slot] != Geometry::c_None) slot = (slot + 1) & (slots_.size() - 1);
       slots_[slot] = i;
     }
@@ -78,6 +85,7 @@ class CMeshBuilder {
   std::vector<CbVector3f> positions_;
   std::vector<Geometry::CTriangulation::Triangle> triangles_;
   std::vector<uint32_t> slots_;  // vertex indices, found by the hash of their position
+  bool hasVanished_ = false;
 };
 
 /// Cuts a text into words and numbers, whatever the locale.
@@ -88,9 +96,9 @@ class CTextScanner {
   /// The next word between blanks and line ends; empty at the end.
   std::string_view ReadWord() {
     size_t begin = 0;
-    while (begin < rest_.size() && IsBlank(rest_[begin])) ++begin;
+    while (begin < rest_.size() && isBlank(rest_[begin])) ++begin;
     size_t end = begin;
-    while (end < rest_.size() && !IsBlank(rest_[end])) ++end;
+    while (end < rest_.size() && !isBlank(rest_[end])) ++end;
     const std::string_view word = rest_.substr(begin, end - begin);
     rest_.remove_prefix(end);
     return word;
@@ -113,7 +121,7 @@ class CTextScanner {
   }
 
  private:
-  static bool IsBlank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
+  static bool isBlank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 
   std::string_view rest_;
 };

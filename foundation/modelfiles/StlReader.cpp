@@ -8,18 +8,18 @@
 namespace ModelFiles {
 namespace {
 
-constexpr qint64 c_HeaderSize = 84, c_TriangleSize = 50;
+constexpr qint64 c_headerSize = 84, c_triangleSize = 50;
 
 /// Goes through the file in pieces, so that it never lies in memory as a whole.
 Geometry::CTriangulation ReadBinary(QFile& file, uint32_t count) {
   CMeshBuilder mesh(count);
-  std::vector<char> buffer(std::min<qint64>(count, 4096) * c_TriangleSize);
+  std::vector<char> buffer(std::min<qint64>(count, 4096) * c_triangleSize);
   for (uint32_t left = count; left > 0;) {
     const uint32_t next = std::min(left, 4096u);
-    if (file.read(buffer.data(), next * c_TriangleSize) != next * c_TriangleSize) ThrowNoGeometry();
+    if (file.read(buffer.data(), next * c_triangleSize) != next * c_triangleSize) ThrowNoGeometry();
     for (uint32_t i = 0; i < next; ++i) {
       CbVector3f corners[3];
-      std::memcpy(corners, buffer.data() + i * c_TriangleSize + sizeof(CbVector3f), sizeof corners);
+      std::memcpy(corners, buffer.data() + i * c_triangleSize + sizeof(CbVector3f), sizeof corners);
       const uint32_t a = mesh.AddPoint(corners[0]), b = mesh.AddPoint(corners[1]), c = mesh.AddPoint(corners[2]);
       mesh.AddTriangle(a, b, c);
     }
@@ -73,12 +73,16 @@ Geometry::CTriangulation ReadText(std::string_view text) {
 }  // namespace
 
 Geometry::CTriangulation ReadStl(QFile& file) {
-  // Many binary files begin with "solid", so only the size tells.
-  const QByteArray header = file.read(c_HeaderSize);
-  if (header.size() == c_HeaderSize) {
+  const QByteArray header = file.read(c_headerSize);
+  if (header.size() == c_headerSize) {
     uint32_t count;
     std::memcpy(&count, header.data() + 80, sizeof count);
-    if (file.size() == c_HeaderSize + c_TriangleSize * count) return ReadBinary(file, count);
+    // Many binary files begin with "solid", so only the size tells: the letters of a text are a larger count than any
+    // file holds. Some writers leave the count at 0, others put something behind the last triangle.
+    const qint64 size = file.size() - c_headerSize;
+    if (size >= c_triangleSize * count) {
+      return ReadBinary(file, size % c_triangleSize == 0 ? uint32_t(size / c_triangleSize) : count);
+    }
   }
   const QByteArray text = header + file.readAll();
   return ReadText({text.data(), size_t(text.size())});

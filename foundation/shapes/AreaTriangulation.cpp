@@ -7,14 +7,14 @@
 #include <queue>
 #include <unordered_map>
 
+#include "foundation/shapes/Triangulation.h"
+
 namespace Geometry {
 namespace {
 
 using Edge = std::array<uint32_t, 2>;
 using Ring = std::vector<uint32_t>;
 using Triangle = std::array<uint32_t, 3>;
-
-constexpr uint32_t c_None = 0xFFFFFFFF;
 
 constexpr uint64_t Key(uint32_t a, uint32_t b) { return uint64_t(a) << 32 | b; }
 
@@ -207,13 +207,13 @@ class CEarClipper {
     const uint32_t n = uint32_t(ring.size());
     for (uint32_t i = 0; i < n; ++i) previous_[i] = (i + n - 1) % n, next_[i] = (i + 1) % n;
     for (uint32_t i = 0; i < n; ++i)
-      if (Turn(i) <= 0) reflex_.push_back(i);
-    for (uint32_t i = 0; i < n; ++i) Judge(i);
+      if (getTurn(i) <= 0) reflex_.push_back(i);
+    for (uint32_t i = 0; i < n; ++i) judge(i);
   }
 
   void Run() {
-    for (size_t left = ring_.size(); left > 3; --left) Clip(TakeBest());
-    const uint32_t last = FindAnyLeft();
+    for (size_t left = ring_.size(); left > 3; --left) clip(takeBest());
+    const uint32_t last = findAnyLeft();
     triangles_.push_back({ring_[previous_[last]], ring_[last], ring_[next_[last]]});
   }
 
@@ -226,20 +226,20 @@ class CEarClipper {
     }
   };
 
-  double Turn(uint32_t i) const { return plane_.Turn(ring_[previous_[i]], ring_[i], ring_[next_[i]]); }
-  bool IsGone(uint32_t i) const { return next_[i] == c_None; }
-  uint32_t FindAnyLeft() const {
+  double getTurn(uint32_t i) const { return plane_.Turn(ring_[previous_[i]], ring_[i], ring_[next_[i]]); }
+  bool isGone(uint32_t i) const { return next_[i] == c_None; }
+  uint32_t findAnyLeft() const {
     uint32_t i = 0;
-    while (IsGone(i)) ++i;
+    while (isGone(i)) ++i;
     return i;
   }
-  double Quality(uint32_t i) const {
+  double getQuality(uint32_t i) const {
     const uint32_t a = ring_[previous_[i]], b = ring_[i], c = ring_[next_[i]];
     const double sides = plane_.SquaredDistance(a, b) + plane_.SquaredDistance(b, c) + plane_.SquaredDistance(c, a);
     return sides > 0 ? plane_.Turn(a, b, c) / sides : 0;
   }
 
-  void Judge(uint32_t i) {
+  void judge(uint32_t i) {
     ++round_[i];
     const uint32_t a = ring_[previous_[i]], b = ring_[i], c = ring_[next_[i]];
     if (plane_.Turn(a, b, c) <= 0) return;
@@ -247,7 +247,7 @@ class CEarClipper {
     const double right = std::max({plane_.X(a), plane_.X(b), plane_.X(c)});
     for (size_t k = 0; k < reflex_.size(); ++k) {
       const uint32_t node = reflex_[k];
-      if (IsGone(node) || Turn(node) > 0) {  // reflex corners only ever become fewer
+      if (isGone(node) || getTurn(node) > 0) {  // reflex corners only ever become fewer
         reflex_[k--] = reflex_.back();
         reflex_.pop_back();
         continue;
@@ -258,30 +258,30 @@ class CEarClipper {
       if (plane_.IsSamePlace(p, a) || plane_.IsSamePlace(p, b) || plane_.IsSamePlace(p, c)) continue;
       return;
     }
-    ears_.push({Quality(i), i, round_[i]});
+    ears_.push({getQuality(i), i, round_[i]});
   }
 
-  uint32_t TakeBest() {
+  uint32_t takeBest() {
     while (!ears_.empty()) {
       const SEar ear = ears_.top();
       ears_.pop();
-      if (!IsGone(ear.node) && ear.round == round_[ear.node]) return ear.node;
+      if (!isGone(ear.node) && ear.round == round_[ear.node]) return ear.node;
     }
     // Only a ring that crosses or touches itself gets here. The solid has to be closed all the same.
-    uint32_t best = FindAnyLeft();
+    uint32_t best = findAnyLeft();
     for (uint32_t i = next_[best], first = best; i != first; i = next_[i])
-      if (Quality(i) > Quality(best)) best = i;
+      if (getQuality(i) > getQuality(best)) best = i;
     return best;
   }
 
-  void Clip(uint32_t i) {
+  void clip(uint32_t i) {
     const uint32_t before = previous_[i], after = next_[i];
     triangles_.push_back({ring_[before], ring_[i], ring_[after]});
     next_[before] = after;
     previous_[after] = before;
     next_[i] = c_None;
-    Judge(before);
-    Judge(after);
+    judge(before);
+    judge(after);
   }
 
   const CPlane& plane_;
@@ -307,19 +307,19 @@ class CEdgeFlipper {
     for (size_t steps = 20 * triangles_.size(); steps && !open_.empty(); --steps) {
       const Edge edge = open_.back();
       open_.pop_back();
-      Flip(edge[0], edge[1]);
+      flip(edge[0], edge[1]);
     }
   }
 
  private:
-  uint32_t Owner(uint32_t a, uint32_t b) const {
+  uint32_t findOwner(uint32_t a, uint32_t b) const {
     const auto found = owner_.find(Key(a, b));
     return found == owner_.end() ? c_None : found->second;
   }
-  static uint32_t Opposite(const Triangle& t, uint32_t a, uint32_t b) {
+  static uint32_t getOpposite(const Triangle& t, uint32_t a, uint32_t b) {
     return t[0] != a && t[0] != b ? t[0] : t[1] != a && t[1] != b ? t[1] : t[2];
   }
-  bool IsInCircle(uint32_t a, uint32_t b, uint32_t c, uint32_t p) const {
+  bool isInCircle(uint32_t a, uint32_t b, uint32_t c, uint32_t p) const {
     const double ax = plane_.X(a) - plane_.X(p), ay = plane_.Y(a) - plane_.Y(p);
     const double bx = plane_.X(b) - plane_.X(p), by = plane_.Y(b) - plane_.Y(p);
     const double cx = plane_.X(c) - plane_.X(p), cy = plane_.Y(c) - plane_.Y(p);
@@ -328,14 +328,14 @@ class CEdgeFlipper {
     return determinant > 1e-9 * (aa + bb + cc) * (aa + bb + cc);
   }
 
-  void Flip(uint32_t a, uint32_t b) {
-    const uint32_t left = Owner(a, b), right = Owner(b, a);
+  void flip(uint32_t a, uint32_t b) {
+    const uint32_t left = findOwner(a, b), right = findOwner(b, a);
     if (left == c_None || right == c_None || left == right) return;
-    const uint32_t c = Opposite(triangles_[left], a, b), d = Opposite(triangles_[right], a, b);
+    const uint32_t c = getOpposite(triangles_[left], a, b), d = getOpposite(triangles_[right], a, b);
     if (c == d || owner_.contains(Key(c, d)) || owner_.contains(Key(d, c))) return;
     if (plane_.Turn(c, d, b) <= 0 || plane_.Turn(d, c, a) <= 0) return;
     const bool isFlat = plane_.Turn(a, b, c) <= 0 || plane_.Turn(b, a, d) <= 0;
-    if (!isFlat && !IsInCircle(a, b, c, d)) return;
+    if (!isFlat && !isInCircle(a, b, c, d)) return;
     owner_.erase(Key(a, b));
     owner_.erase(Key(b, a));
     triangles_[left] = {c, d, b};
@@ -352,6 +352,32 @@ class CEdgeFlipper {
 };
 
 }  // namespace
+
+std::vector<Edge> DirectBorders(std::span<const CbVector2f> points, const std::vector<Ring>& lines) {
+  const CPlane plane(points);
+  std::vector<double> areas;
+  for (const Ring& line : lines) areas.push_back(plane.Area(line));
+  const auto isHole = [&](size_t index) {
+    const Ring& line = lines[index];
+    bool result = false;
+    for (size_t i = 0; i < lines.size(); ++i) {
+      if (i == index || std::abs(areas[i]) <= std::abs(areas[index])) continue;
+      // The corners vote, since some may touch the other line.
+      const auto inside = std::ranges::count_if(line, [&](uint32_t p) { return plane.Contains(lines[i], p); });
+      if (2 * inside > std::ssize(line)) result = !result;
+    }
+    return result;
+  };
+  std::vector<Edge> edges;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const bool isReversed = isHole(i) != (areas[i] < 0);
+    for (size_t k = 0; k < lines[i].size(); ++k) {
+      const uint32_t a = lines[i][k], b = lines[i][(k + 1) % lines[i].size()];
+      edges.push_back(isReversed ? Edge{b, a} : Edge{a, b});
+    }
+  }
+  return edges;
+}
 
 std::vector<Triangle> TriangulateArea(std::span<const CbVector2f> points, std::vector<Edge> edges) {
   const CPlane plane(points);

@@ -4,20 +4,10 @@
 #include <random>
 #include <utility>
 
+#include "foundation/math/Vector3d.h"
+
 namespace Geometry {
 namespace {
-
-struct SVector {
-  double x = 0, y = 0, z = 0;
-};
-SVector operator-(const SVector& a, const SVector& b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
-SVector operator+(const SVector& a, const SVector& b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
-SVector operator*(const SVector& a, double f) { return {a.x * f, a.y * f, a.z * f}; }
-double Dot(const SVector& a, const SVector& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
-SVector Cross(const SVector& a, const SVector& b) {
-  return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
-}
-SVector Widen(const CbVector3f& p) { return {p.x, p.y, p.z}; }
 
 /// Up to four points that lie on the surface of a sphere.
 struct SSupport {
@@ -34,7 +24,7 @@ struct SSupport {
   SGrowingSphere GetSphere() const;
 
  private:
-  SGrowingSphere getSphereAround(const SVector& center) const {
+  SGrowingSphere getSphereAround(const CbVector3d& center) const {
     SGrowingSphere sphere{center.x, center.y, center.z, 0};
     double square = 0;
     for (int i = 0; i < count; ++i) square = std::max(square, sphere.GetSquaredDistance(points[size_t(i)]));
@@ -48,20 +38,20 @@ SGrowingSphere SSupport::GetSphere() const {
   // Below this, the sine of the angles between the points is nothing but rounding.
   constexpr double c_flat = 1e-7;
   if (count == 0) return {};
-  const SVector a = Widen(points[0]);
+  const CbVector3d a = CbVector3d(points[0]);
   if (count == 1) return getSphereAround(a);
-  const SVector b = Widen(points[1]) - a;
+  const CbVector3d b = CbVector3d(points[1]) - a;
   if (count == 2) return getSphereAround(a + b * 0.5);
 
-  const SVector c = Widen(points[2]) - a;
+  const CbVector3d c = CbVector3d(points[2]) - a;
   const double bb = Dot(b, b), cc = Dot(c, c);
-  const SVector normal = Cross(b, c);
+  const CbVector3d normal = Cross(b, c);
   if (count == 3) {
     const double square = Dot(normal, normal);
     if (!(square > c_flat * c_flat * bb * cc)) return getSmallestOfSubsets();
     return getSphereAround(a + (Cross(normal, b) * cc + Cross(c, normal) * bb) * (0.5 / square));
   }
-  const SVector d = Widen(points[3]) - a;
+  const CbVector3d d = CbVector3d(points[3]) - a;
   const double dd = Dot(d, d), determinant = Dot(normal, d);
   if (!(std::abs(determinant) > c_flat * std::sqrt(bb) * std::sqrt(cc) * std::sqrt(dd))) return getSmallestOfSubsets();
   return getSphereAround(a + (normal * dd + Cross(d, b) * cc + Cross(c, d) * bb) * (0.5 / determinant));
@@ -140,9 +130,9 @@ const CbVector3f& FindFarthest(const std::vector<CbVector3f>& points, const CbVe
 }
 
 SGrowingSphere ComputeCentroidSphere(const std::vector<CbVector3f>& points) {
-  SVector sum;
-  for (const CbVector3f& point : points) sum = sum + Widen(point);
-  const SVector center = sum * (1.0 / double(points.size()));
+  CbVector3d sum;
+  for (const CbVector3f& point : points) sum = sum + CbVector3d(point);
+  const CbVector3d center = sum * (1.0 / double(points.size()));
   SGrowingSphere sphere{center.x, center.y, center.z, 0};
   sphere.radius =
       std::sqrt(sphere.GetSquaredDistance(FindFarthest(points, {float(center.x), float(center.y), float(center.z)})));

@@ -19,8 +19,8 @@ class CPlaneCutter {
       : mesh_(mesh), axis_(axis), limit_(limit), side_(side), newIndices_(mesh.GetVertexCount(), c_None) {}
 
   CTriangulation Run() {
-    for (uint32_t t = 0; t < mesh_.GetTriangleCount(); ++t) CutTriangle(t);
-    CloseCut();
+    for (uint32_t t = 0; t < mesh_.GetTriangleCount(); ++t) cutTriangle(t);
+    closeCut();
     return DeriveMesh(mesh_, std::move(positions_), std::move(triangles_), vertexOrigins_, triangleOrigins_);
   }
 
@@ -32,9 +32,9 @@ class CPlaneCutter {
   };
 
   /// How far the vertex stands out over the plane.
-  double Excess(uint32_t vertex) const { return side_ * (double(mesh_.GetPositions()[vertex][axis_]) - limit_); }
+  double getExcess(uint32_t vertex) const { return side_ * (double(mesh_.GetPositions()[vertex][axis_]) - limit_); }
 
-  void CutTriangle(uint32_t t) {
+  void cutTriangle(uint32_t t) {
     const auto& triangle = mesh_.GetTriangles()[t];
     uint32_t polygon[4];
     int count = 0;
@@ -44,10 +44,10 @@ class CPlaneCutter {
     };
     for (int k = 0; k < 3; ++k) {
       const uint32_t a = triangle[k], b = triangle[(k + 1) % 3];
-      const bool keepsA = Excess(a) < 0, keepsB = Excess(b) < 0;
-      if (keepsA) add(KeepVertex(a));
-      if (keepsA && !keepsB) add(exit = CutEdge(a, b));
-      if (!keepsA && keepsB) add(entry = CutEdge(b, a));
+      const bool keepsA = getExcess(a) < 0, keepsB = getExcess(b) < 0;
+      if (keepsA) add(keepVertex(a));
+      if (keepsA && !keepsB) add(exit = cutEdge(a, b));
+      if (!keepsA && keepsB) add(entry = cutEdge(b, a));
     }
     if (exit != entry) rim_.push_back({entry, exit});
     for (int k = 2; k < count; ++k) {
@@ -56,29 +56,29 @@ class CPlaneCutter {
     }
   }
 
-  uint32_t AddVertex(const CbVector3f& position, const SVertexOrigin& origin) {
+  uint32_t addVertex(const CbVector3f& position, const SVertexOrigin& origin) {
     positions_.push_back(position);
     vertexOrigins_.push_back(origin);
     return uint32_t(positions_.size() - 1);
   }
-  uint32_t KeepVertex(uint32_t vertex) {
+  uint32_t keepVertex(uint32_t vertex) {
     uint32_t& index = newIndices_[vertex];
-    if (index == c_None) index = AddVertex(mesh_.GetPositions()[vertex], {vertex, vertex, 0});
+    if (index == c_None) index = addVertex(mesh_.GetPositions()[vertex], {vertex, vertex, 0});
     return index;
   }
   /// The point where the way from a kept vertex to another one leaves. Equal points are one.
-  uint32_t CutEdge(uint32_t kept, uint32_t other) {
-    const double inside = -Excess(kept), outside = Excess(other);
+  uint32_t cutEdge(uint32_t kept, uint32_t other) {
+    const double inside = -getExcess(kept), outside = getExcess(other);
     const float t = float(inside / (inside + outside));
     const CbVector3f &a = mesh_.GetPositions()[kept], &b = mesh_.GetPositions()[other];
     CbVector3f position = outside == 0 ? b : a + (b - a) * t;
     position[axis_] = limit_;
     const auto [place, isNew] = cutPoints_.try_emplace({position[(axis_ + 1) % 3], position[(axis_ + 2) % 3]}, 0);
-    if (isNew) place->second = AddVertex(position, {kept, other, t});
+    if (isNew) place->second = addVertex(position, {kept, other, t});
     return place->second;
   }
 
-  void CloseCut() {
+  void closeCut() {
     const int u = side_ > 0 ? (axis_ + 1) % 3 : (axis_ + 2) % 3, v = 3 - axis_ - u;
     std::vector<CbVector2f> points;  // of the cut alone: their numbers follow those of the rim
     std::unordered_map<uint32_t, uint32_t> numbers;

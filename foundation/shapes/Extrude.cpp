@@ -10,70 +10,29 @@
 #include "foundation/shapes/MeshAlgorithms.h"
 
 namespace Geometry {
-namespace {
-
-using Edge = std::array<uint32_t, 2>;
-
-double GetArea(const Polygon& polygon) {
-  double sum = 0;
-  for (size_t i = 0; i < polygon.size(); ++i) {
-    const CbVector2f &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
-    sum += double(a.x) * b.y - double(a.y) * b.x;
-  }
-  return sum;
-}
-
-bool Contains(const Polygon& polygon, const CbVector2f& p) {
-  bool inside = false;
-  for (size_t i = 0, j = polygon.size() - 1; i < polygon.size(); j = i++) {
-    const CbVector2f &a = polygon[i], &b = polygon[j];
-    if ((a.y > p.y) != (b.y > p.y) && p.x < (double(b.x) - a.x) * (double(p.y) - a.y) / (double(b.y) - a.y) + a.x)
-      inside = !inside;
-  }
-  return inside;
-}
-
-/// How many of the others lie around a polygon. Its corners vote, since some may touch a border.
-int GetDepth(std::span<const Polygon> polygons, size_t index) {
-  const Polygon& polygon = polygons[index];
-  const double area = std::abs(GetArea(polygon));
-  int depth = 0;
-  for (size_t i = 0; i < polygons.size(); ++i) {
-    if (i == index || std::abs(GetArea(polygons[i])) <= area) continue;
-    size_t inside = 0;
-    for (const CbVector2f& point : polygon) inside += Contains(polygons[i], point);
-    if (2 * inside > polygon.size()) ++depth;
-  }
-  return depth;
-}
-
-}  // namespace
-
 CTriangulation Extrude(std::span<const Polygon> polygons, float z0, float z1) {
   if (!(z0 < z1)) throw CbExceptionPreconditionViolation("A solid needs a thickness.");
   std::map<std::array<float, 2>, uint32_t> numbers;
   std::vector<CbVector2f> points;
-  std::vector<Edge> edges;
-  for (size_t i = 0; i < polygons.size(); ++i) {
-    std::vector<uint32_t> ring;
-    for (const CbVector2f& p : polygons[i]) {
+  std::vector<std::vector<uint32_t>> lines;
+  for (const Polygon& polygon : polygons) {
+    std::vector<uint32_t>& line = lines.emplace_back();
+    for (const CbVector2f& p : polygon) {
       if (!IsFinite(p)) throw CbExceptionPreconditionViolation("A polygon holds a number that is not finite.");
       const auto [place, isNew] = numbers.try_emplace({p.x, p.y}, uint32_t(points.size()));
       if (isNew) points.push_back(p);
-      ring.push_back(place->second);
+      line.push_back(place->second);
     }
-    const bool isHole = GetDepth(polygons, i) % 2;
-    if (isHole != (GetArea(polygons[i]) < 0)) std::reverse(ring.begin(), ring.end());
-    for (size_t k = 0; k < ring.size(); ++k) edges.push_back({ring[k], ring[(k + 1) % ring.size()]});
   }
 
   // Bottom and top, then a wall on every edge that only one triangle has.
-  const std::vector<CTriangulation::Triangle> area = TriangulateArea(points, std::move(edges));
+  const std::vector<CTriangulation::Triangle> area = TriangulateArea(points, DirectBorders(points, lines));
   const uint32_t top = uint32_t(points.size());
   std::vector<CbVector3f> positions;
   for (const CbVector2f& p : points) positions.push_back({p.x, p.y, z0});
   for (const CbVector2f& p : points) positions.push_back({p.x, p.y, z1});
   std::vector<CTriangulation::Triangle> triangles;
+  using Edge = std::array<uint32_t, 2>;
   std::map<Edge, int> walls;
   for (const auto& [a, b, c] : area) {
     triangles.push_back({a, c, b});
@@ -92,9 +51,9 @@ CTriangulation Extrude(std::span<const Polygon> polygons, float z0, float z1) {
 
 SText MakeText(const QString& text, const QString& font, float height, float depth) {
   if (!qGuiApp) throw CbExceptionPreconditionViolation("Letters need a QGuiApplication.");
-  constexpr int c_Pixels = 100;  // curves are drawn to half a pixel: 0.5 % of the height
+  constexpr int c_pixels = 100;  // curves are drawn to half a pixel: 0.5 % of the height
   QFont outlines(font);
-  outlines.setPixelSize(c_Pixels);
+  outlines.setPixelSize(c_pixels);
   outlines.setHintingPreference(QFont::PreferNoHinting);
   QPainterPath path;
   path.setFillRule(Qt::WindingFill);
@@ -102,7 +61,7 @@ SText MakeText(const QString& text, const QString& font, float height, float dep
 
   // The painter's y points down, as the program's points towards the operator: upper edges already lie towards -y.
   std::vector<Polygon> polygons;
-  const float scale = height / c_Pixels;
+  const float scale = height / c_pixels;
   for (const QPolygonF& outline : path.simplified().toSubpathPolygons()) {
     Polygon polygon;
     for (const QPointF& p : outline) {

@@ -23,7 +23,6 @@ class KvField2D {
 
   int GetWidth() const { return width_; }
   int GetHeight() const { return height_; }
-  const T& GetOutsideValue() const { return outside_; }
   bool IsInside(int x, int y) const { return x >= 0 && x < width_ && y >= 0 && y < height_; }
 
   T GetValue(int x, int y) const { return IsInside(x, y) ? T(values_[index(x, y)]) : outside_; }

@@ -15,7 +15,7 @@ using Rim = std::vector<uint32_t>;
 using Triangle = CTriangulation::Triangle;
 
 /// The best triangulation takes time by the third power of the rim's length; longer rims are flattened instead.
-constexpr size_t c_LongestExactRim = 150;
+constexpr size_t c_longestExactRim = 150;
 
 /// Closed lines in which no vertex comes twice.
 std::vector<Rim> TraceRims(std::vector<Edge> edges) {
@@ -55,28 +55,28 @@ class CHoleFiller {
 
   float GetLength(const Rim& rim) const {
     double length = 0;
-    for (size_t i = 0; i < rim.size(); ++i) length += (At(rim[i]) - At(rim[(i + 1) % rim.size()])).Length();
+    for (size_t i = 0; i < rim.size(); ++i) length += (at(rim[i]) - at(rim[(i + 1) % rim.size()])).Length();
     return float(length);
   }
   std::vector<Triangle> Fill(const Rim& rim) const {
-    return rim.size() <= c_LongestExactRim ? FillWithLeastArea(rim) : FillFlattened(rim);
+    return rim.size() <= c_longestExactRim ? fillWithLeastArea(rim) : fillFlattened(rim);
   }
 
  private:
-  const CbVector3f& At(uint32_t vertex) const { return mesh_.GetPositions()[vertex]; }
+  const CbVector3f& at(uint32_t vertex) const { return mesh_.GetPositions()[vertex]; }
 
   /// The smallest surface between the stretches of the rim, from short ones to the whole.
-  std::vector<Triangle> FillWithLeastArea(const Rim& rim) const {
+  std::vector<Triangle> fillWithLeastArea(const Rim& rim) const {
     const size_t n = rim.size();
     std::vector<double> area(n * n, 0);
     std::vector<uint32_t> middle(n * n, 0);
-    const std::vector<bool> isTaken = FindExistingEdges(rim);
+    const std::vector<bool> isTaken = findExistingEdges(rim);
     for (size_t length = 2; length < n; ++length)
       for (size_t i = 0, k = length; k < n; ++i, ++k) {
         double best = std::numeric_limits<double>::infinity();
         for (size_t j = i + 1; j < k; ++j) {
           const double sum =
-              area[i * n + j] + area[j * n + k] + Cross(At(rim[j]) - At(rim[i]), At(rim[k]) - At(rim[i])).Length();
+              area[i * n + j] + area[j * n + k] + Cross(at(rim[j]) - at(rim[i]), at(rim[k]) - at(rim[i])).Length();
           if (sum < best) best = sum, middle[i * n + k] = uint32_t(j);
         }
         // A second sheet on an existing edge would only be the last resort.
@@ -97,7 +97,7 @@ class CHoleFiller {
   }
 
   /// For pairs of rim places i < k that are no neighbours: whether the mesh has an edge between them.
-  std::vector<bool> FindExistingEdges(const Rim& rim) const {
+  std::vector<bool> findExistingEdges(const Rim& rim) const {
     const size_t n = rim.size();
     std::unordered_map<uint32_t, size_t> places;
     for (size_t i = 0; i < n; ++i) places[rim[i]] = i;
@@ -110,14 +110,14 @@ class CHoleFiller {
     return result;
   }
 
-  std::vector<Triangle> FillFlattened(const Rim& rim) const {
+  std::vector<Triangle> fillFlattened(const Rim& rim) const {
     CbVector3f normal{};
-    for (size_t i = 1; i + 1 < rim.size(); ++i) normal += Cross(At(rim[i]) - At(rim[0]), At(rim[i + 1]) - At(rim[0]));
+    for (size_t i = 1; i + 1 < rim.size(); ++i) normal += Cross(at(rim[i]) - at(rim[0]), at(rim[i + 1]) - at(rim[0]));
     const CbVector3f x = normal.GetPerpendicular(), y = Cross(normal, x).GetNormalized();
     std::vector<CbVector2f> points;
     std::vector<Edge> edges;
     for (uint32_t i = 0; i < rim.size(); ++i) {
-      const CbVector3f offset = At(rim[i]) - At(rim[0]);
+      const CbVector3f offset = at(rim[i]) - at(rim[0]);
       points.push_back({Dot(offset, x), Dot(offset, y)});
       edges.push_back({i, uint32_t((i + 1) % rim.size())});
     }

@@ -8,23 +8,23 @@ namespace {
 
 // Marching cubes. Corner c of a cube lies at x = bit 0, y = bit 1, z = bit 2 of c; edge e runs along axis e / 4 from
 // one of the four corners where that axis is 0.
-constexpr std::array<std::array<uint8_t, 2>, 12> c_Edges = {
+constexpr std::array<std::array<uint8_t, 2>, 12> c_edges = {
     {{0, 1}, {2, 3}, {4, 5}, {6, 7}, {0, 2}, {1, 3}, {4, 6}, {5, 7}, {0, 4}, {1, 5}, {2, 6}, {3, 7}}};
 // Counter-clockwise seen from outside the cube.
-constexpr std::array<std::array<uint8_t, 4>, 6> c_Faces = {
+constexpr std::array<std::array<uint8_t, 4>, 6> c_faces = {
     {{0, 4, 6, 2}, {1, 3, 7, 5}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 2, 3, 1}, {4, 5, 7, 6}}};
 
 using Case = std::vector<std::array<uint8_t, 3>>;  // triangles of edges
 
 int FindEdge(int a, int b) {
   for (int e = 0; e < 12; ++e)
-    if ((c_Edges[e][0] == a && c_Edges[e][1] == b) || (c_Edges[e][0] == b && c_Edges[e][1] == a)) return e;
+    if ((c_edges[e][0] == a && c_edges[e][1] == b) || (c_edges[e][0] == b && c_edges[e][1] == a)) return e;
   return -1;
 }
 bool ShareFace(int e, int f) {
-  return std::ranges::any_of(c_Faces, [&](const auto& face) {
+  return std::ranges::any_of(c_faces, [&](const auto& face) {
     const auto has = [&](int edge) {
-      return std::ranges::count(face, c_Edges[edge][0]) && std::ranges::count(face, c_Edges[edge][1]);
+      return std::ranges::count(face, c_edges[edge][0]) && std::ranges::count(face, c_edges[edge][1]);
     };
     return has(e) && has(f);
   });
@@ -37,7 +37,7 @@ bool ShareFace(int e, int f) {
 Case MakeCase(int inside) {
   std::array<int, 12> next;
   next.fill(-1);
-  for (const auto& face : c_Faces)
+  for (const auto& face : c_faces)
     for (int k = 0; k < 4; ++k) {
       if (inside >> face[k] & 1 || !(inside >> face[(k + 1) % 4] & 1)) continue;  // a run begins behind corner k
       int last = k + 1;
@@ -87,7 +87,7 @@ CTriangulation MakeIsoSurface(const SGrid& grid) {
         for (int c = 0; c < 8; ++c) inside |= (grid.values[corner(c)] < 0) << c;
         if (inside == 0 || inside == 255) continue;
         const auto vertexOn = [&](int edge) {
-          const auto [a, b] = c_Edges[edge];
+          const auto [a, b] = c_edges[edge];
           uint32_t& vertex = vertices[corner(a) - z * layer][edge / 4];
           if (vertex != c_None) return vertex;
           const float from = grid.values[corner(a)], to = grid.values[corner(b)];

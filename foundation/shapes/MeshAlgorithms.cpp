@@ -14,7 +14,7 @@
 namespace Geometry {
 namespace {
 
-constexpr uint32_t c_Grain = 4096;
+constexpr uint32_t c_grain = 4096;
 using Range = tbb::blocked_range<uint32_t>;
 
 CbVector3f GetAreaNormal(std::span<const CbVector3f> positions, const CTriangulation::Triangle& t) {
@@ -52,17 +52,13 @@ struct SMoments {
 
 void Transform(CTriangulation& mesh, const CbMatrix4Rf& matrix) {
   const auto positions = mesh.ModifyPositions();
-  tbb::parallel_for(Range(0, mesh.GetVertexCount(), c_Grain), [&](const Range& range) {
+  tbb::parallel_for(Range(0, mesh.GetVertexCount(), c_grain), [&](const Range& range) {
     for (uint32_t i = range.begin(); i < range.end(); ++i) positions[i] = matrix.TransformPoint(positions[i]);
   });
 
-  // The cofactors are the inverse transpose but for the determinant, and exist for flattening matrices too.
-  const CbVector3f x = matrix.GetRow(0), y = matrix.GetRow(1), z = matrix.GetRow(2);
-  const float sign = Dot(Cross(x, y), z) < 0 ? -1.0f : 1.0f;
-  const CbVector3f cofactors[3] = {Cross(y, z) * sign, Cross(z, x) * sign, Cross(x, y) * sign};
-  mesh.ModifyNormals(
-      [&](CbVector3f& n) { n = (cofactors[0] * n.x + cofactors[1] * n.y + cofactors[2] * n.z).GetNormalized(); });
-  if (sign < 0) mesh.FlipTriangles();
+  const CbMatrix4Rf forNormals = matrix.GetNormalMatrix();
+  mesh.ModifyNormals([&](CbVector3f& n) { n = forNormals.TransformDirection(n).GetNormalized(); });
+  if (matrix.GetDeterminant() < 0) mesh.FlipTriangles();
 }
 
 void MirrorY(CTriangulation& mesh) {
@@ -96,7 +92,7 @@ std::optional<SMassProperties> ComputeMassProperties(const CTriangulation& mesh)
   const auto triangles = mesh.GetTriangles();
   const CbVector3f& origin = positions[triangles[0][0]];  // near the mesh, so that no digits are lost far from 0
   const SMoments sum = tbb::parallel_deterministic_reduce(
-      Range(0, mesh.GetTriangleCount(), c_Grain), SMoments{},
+      Range(0, mesh.GetTriangleCount(), c_grain), SMoments{},
       [&](const Range& range, SMoments moments) {
         for (uint32_t t = range.begin(); t < range.end(); ++t) {
           double corners[3][3];
@@ -141,7 +137,7 @@ void IdentifyNormalSets(CTriangulation& mesh, float angle) {
   const auto positions = mesh.GetPositions();
   const auto triangles = mesh.GetTriangles();
   std::vector<CbVector3f> normals(triangles.size());
-  tbb::parallel_for(Range(0, mesh.GetTriangleCount(), c_Grain), [&](const Range& range) {
+  tbb::parallel_for(Range(0, mesh.GetTriangleCount(), c_grain), [&](const Range& range) {
     for (uint32_t t = range.begin(); t < range.end(); ++t)
       normals[t] = GetAreaNormal(positions, triangles[t]).GetNormalized();
   });

@@ -10,10 +10,10 @@ namespace Geometry {
 CPointTree::CPointTree(std::span<const CbVector3f> points)
     : points_(points), order_(points.size()), axes_(points.size()) {
   std::iota(order_.begin(), order_.end(), 0);
-  Build(0, uint32_t(points.size()));
+  build(0, uint32_t(points.size()));
 }
 
-void CPointTree::Build(uint32_t begin, uint32_t end) {
+void CPointTree::build(uint32_t begin, uint32_t end) {
   if (end - begin < 2) return;
   KvBoundingBox3D box;
   for (uint32_t i = begin; i < end; ++i) box.Extend(points_[order_[i]]);
@@ -23,17 +23,17 @@ void CPointTree::Build(uint32_t begin, uint32_t end) {
   std::nth_element(order_.begin() + begin, order_.begin() + middle, order_.begin() + end,
                    [&](uint32_t a, uint32_t b) { return points_[a][axis] < points_[b][axis]; });
   axes_[middle] = uint8_t(axis);
-  Build(begin, middle);
-  Build(middle + 1, end);
+  build(begin, middle);
+  build(middle + 1, end);
 }
 
 void CPointTree::FindNearest(const CbVector3f& place, size_t count, std::vector<SNeighbour>& result) const {
   result.clear();
-  if (count > 0) Search(0, uint32_t(order_.size()), place, count, result);
+  if (count > 0) search(0, uint32_t(order_.size()), place, count, result);
   std::sort_heap(result.begin(), result.end());
 }
 
-void CPointTree::Search(uint32_t begin, uint32_t end, const CbVector3f& place, size_t count,
+void CPointTree::search(uint32_t begin, uint32_t end, const CbVector3f& place, size_t count,
                         std::vector<SNeighbour>& heap) const {
   if (begin == end) return;
   const uint32_t middle = begin + (end - begin) / 2, point = order_[middle];
@@ -47,8 +47,8 @@ void CPointTree::Search(uint32_t begin, uint32_t end, const CbVector3f& place, s
     std::push_heap(heap.begin(), heap.end());
   }
   const float offset = place[axes_[middle]] - points_[point][axes_[middle]];
-  const auto searchBelow = [&] { Search(begin, middle, place, count, heap); };
-  const auto searchAbove = [&] { Search(middle + 1, end, place, count, heap); };
+  const auto searchBelow = [&] { search(begin, middle, place, count, heap); };
+  const auto searchAbove = [&] { search(middle + 1, end, place, count, heap); };
   offset < 0 ? searchBelow() : searchAbove();
   if (heap.size() < count || offset * offset < heap.front().squaredDistance) offset < 0 ? searchAbove() : searchBelow();
 }

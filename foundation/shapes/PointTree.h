@@ -24,8 +24,8 @@ class CPointTree {
   void FindNearest(const CbVector3f& place, size_t count, std::vector<SNeighbour>& result) const;
 
  private:
-  void Build(uint32_t begin, uint32_t end);
-  void Search(uint32_t begin, uint32_t end, const CbVector3f& place, size_t count, std::vector<SNeighbour>& heap) const;
+  void build(uint32_t begin, uint32_t end);
+  void search(uint32_t begin, uint32_t end, const CbVector3f& place, size_t count, std::vector<SNeighbour>& heap) const;
 
   std::span<const CbVector3f> points_;
   std::vector<uint32_t> order_;  // the middle of each range splits the others, along the axis noted for it

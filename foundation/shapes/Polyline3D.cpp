@@ -13,9 +13,7 @@ KvPolylineVertex& KvPolyline3D::AppendVertexTail(const CbVector3f& position) {
 }
 
 void KvPolyline3D::TransformVertices(const CbMatrix4Rf& matrix) {
-  // Normals stay across their surface only under the inverse transpose; a flattened one has no such matrix.
-  CbMatrix4Rf forNormals = matrix;
-  if (matrix.GetDeterminant() != 0) forNormals = matrix.GetInverse().GetTransposed();
+  const CbMatrix4Rf forNormals = matrix.GetNormalMatrix();
   for (KvPolylineVertex& vertex : vertices_) {
     vertex.position = matrix.TransformPoint(vertex.position);
     vertex.normal = forNormals.TransformDirection(vertex.normal).GetNormalized();

@@ -2,36 +2,25 @@
 #include <cmath>
 #include <queue>
 
+#include "foundation/math/Vector3d.h"
 #include "foundation/shapes/DerivedMesh.h"
 #include "foundation/shapes/MeshAlgorithms.h"
 
 namespace Geometry {
 namespace {
 
-struct SPoint {
-  double x, y, z;
-
-  SPoint operator+(const SPoint& o) const { return {x + o.x, y + o.y, z + o.z}; }
-  SPoint operator-(const SPoint& o) const { return {x - o.x, y - o.y, z - o.z}; }
-  SPoint operator*(double f) const { return {x * f, y * f, z * f}; }
-};
-double Dot(const SPoint& a, const SPoint& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
-SPoint Cross(const SPoint& a, const SPoint& b) {
-  return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
-}
-
 /// The sum of squared distances to planes, as a function of the point: p A p + 2 b p + c.
 struct SQuadric {
   double xx = 0, yy = 0, zz = 0, xy = 0, yz = 0, zx = 0;
-  SPoint b{};
+  CbVector3d b{};
   double c = 0;
 
-  static SQuadric FromPlane(const SPoint& n, const SPoint& through, double weight) {
+  static SQuadric FromPlane(const CbVector3d& n, const CbVector3d& through, double weight) {
     const double d = -Dot(n, through);
     return {n.x * n.x * weight, n.y * n.y * weight, n.z * n.z * weight, n.x * n.y * weight,
             n.y * n.z * weight, n.z * n.x * weight, n * (d * weight),   d * d * weight};
   }
-  static SQuadric FromPoint(const SPoint& p, double weight) {
+  static SQuadric FromPoint(const CbVector3d& p, double weight) {
     return {weight, weight, weight, 0, 0, 0, p * -weight, Dot(p, p) * weight};
   }
   void operator+=(const SQuadric& o) {
@@ -39,13 +28,13 @@ struct SQuadric {
     b = b + o.b;
     c += o.c;
   }
-  double At(const SPoint& p) const {
+  double At(const CbVector3d& p) const {
     return xx * p.x * p.x + yy * p.y * p.y + zz * p.z * p.z + 2 * (xy * p.x * p.y + yz * p.y * p.z + zx * p.z * p.x) +
            2 * Dot(b, p) + c;
   }
   /// The best point; the fallback when the planes don't determine one.
-  SPoint FindMinimum(const SPoint& fallback) const {
-    const SPoint r0{xx, xy, zx}, r1{xy, yy, yz}, r2{zx, yz, zz};
+  CbVector3d FindMinimum(const CbVector3d& fallback) const {
+    const CbVector3d r0{xx, xy, zx}, r1{xy, yy, yz}, r2{zx, yz, zz};
     const double determinant = Dot(r0, Cross(r1, r2)), trace = xx + yy + zz;
     if (!(std::abs(determinant) > 1e-12 * trace * trace * trace)) return fallback;
     return (Cross(r1, r2) * b.x + Cross(r2, r0) * b.y + Cross(r0, r1) * b.z) * (-1 / determinant);
@@ -63,10 +52,10 @@ class CSimplifier {
         rounds_(mesh.GetVertexCount()),
         marks_(mesh.GetVertexCount()),
         count_(mesh.GetTriangleCount()) {
-    for (const CbVector3f& p : mesh.GetPositions()) positions_.push_back({p.x, p.y, p.z});
-    for (uint32_t corner = 0; corner < next_.size(); ++corner) Link(corner);
-    for (uint32_t t = 0; t < triangles_.size(); ++t) AddTriangleQuadric(t);
-    AddBorders();
+    for (const CbVector3f& p : mesh.GetPositions()) positions_.emplace_back(p);
+    for (uint32_t corner = 0; corner < next_.size(); ++corner) link(corner);
+    for (uint32_t t = 0; t < triangles_.size(); ++t) addTriangleQuadric(t);
+    addBorders();
   }
 
   void Run(uint32_t target) {
@@ -74,12 +63,12 @@ class CSimplifier {
     do {  // edges refused once may be free after their surroundings have changed
       before = count_;
       for (uint32_t t = 0; t < triangles_.size(); ++t)
-        for (int k = 0; k < 3 && !IsGone(t); ++k)
-          if (const uint32_t a = triangles_[t][k], b = triangles_[t][(k + 1) % 3]; a < b || isBorder_[a]) Judge(a, b);
+        for (int k = 0; k < 3 && !isGone(t); ++k)
+          if (const uint32_t a = triangles_[t][k], b = triangles_[t][(k + 1) % 3]; a < b || isBorder_[a]) judge(a, b);
       while (count_ > target && !candidates_.empty()) {
         const SCandidate candidate = candidates_.top();
         candidates_.pop();
-        if (candidate.round == rounds_[candidate.a] + rounds_[candidate.b]) Collapse(candidate);
+        if (candidate.round == rounds_[candidate.a] + rounds_[candidate.b]) collapse(candidate);
       }
     } while (count_ > target && count_ < before);
   }
@@ -90,12 +79,12 @@ class CSimplifier {
     std::vector<SVertexOrigin> vertexOrigins;
     std::vector<CTriangulation::Triangle> triangles;
     for (uint32_t t = 0; t < triangles_.size(); ++t) {
-      if (IsGone(t)) continue;
+      if (isGone(t)) continue;
       CTriangulation::Triangle triangle = triangles_[t];
       for (uint32_t& vertex : triangle) {
         uint32_t& number = numbers[vertex];
         if (number == c_None) {
-          const SPoint& p = positions_[vertex];
+          const CbVector3d& p = positions_[vertex];
           number = uint32_t(positions.size());
           positions.push_back({float(p.x), float(p.y), float(p.z)});
           vertexOrigins.push_back({vertex, vertex, 0});
@@ -116,27 +105,27 @@ class CSimplifier {
   };
 
   // The corners of each vertex form a list; corner 3 t + k belongs to triangle t.
-  void Link(uint32_t corner) {
+  void link(uint32_t corner) {
     uint32_t& first = first_[triangles_[corner / 3][corner % 3]];
     next_[corner] = first;
     first = corner;
   }
   template <class F>
-  void ForTriangles(uint32_t vertex, F&& f) const {
+  void forTriangles(uint32_t vertex, F&& f) const {
     for (uint32_t corner = first_[vertex]; corner != c_None; corner = next_[corner])
-      if (!IsGone(corner / 3)) f(corner / 3, corner % 3);
+      if (!isGone(corner / 3)) f(corner / 3, corner % 3);
   }
-  bool IsGone(uint32_t t) const { return triangles_[t][0] == c_None; }
+  bool isGone(uint32_t t) const { return triangles_[t][0] == c_None; }
 
-  SPoint GetAreaNormal(uint32_t t) const {
+  CbVector3d getAreaNormal(uint32_t t) const {
     const auto& [a, b, c] = triangles_[t];
     return Cross(positions_[b] - positions_[a], positions_[c] - positions_[a]);
   }
-  void AddTriangleQuadric(uint32_t t) {
-    const SPoint normal = GetAreaNormal(t);
+  void addTriangleQuadric(uint32_t t) {
+    const CbVector3d normal = getAreaNormal(t);
     const double area = std::sqrt(Dot(normal, normal));
     if (area == 0) return;
-    const SPoint& p = positions_[triangles_[t][0]];
+    const CbVector3d& p = positions_[triangles_[t][0]];
     SQuadric quadric = SQuadric::FromPlane(normal * (1 / area), p, area);
     for (uint32_t vertex : triangles_[t]) {
       quadrics_[vertex] += quadric;
@@ -145,14 +134,14 @@ class CSimplifier {
     }
   }
   /// Open edges are held by planes upright on them.
-  void AddBorders() {
+  void addBorders() {
     isBorder_.resize(positions_.size());
     for (uint32_t t = 0; t < triangles_.size(); ++t)
       for (int k = 0; k < 3; ++k) {
         const uint32_t a = triangles_[t][k], b = triangles_[t][(k + 1) % 3];
-        if (CountShared(a, b) == 2) continue;
+        if (countShared(a, b) == 2) continue;
         isBorder_[a] = isBorder_[b] = true;
-        const SPoint along = positions_[b] - positions_[a], across = Cross(along, GetAreaNormal(t));
+        const CbVector3d along = positions_[b] - positions_[a], across = Cross(along, getAreaNormal(t));
         const double length = std::sqrt(Dot(across, across));
         if (length == 0) continue;
         const SQuadric quadric = SQuadric::FromPlane(across * (1 / length), positions_[a], Dot(along, along));
@@ -160,66 +149,66 @@ class CSimplifier {
         quadrics_[b] += quadric;
       }
   }
-  int CountTriangles(uint32_t vertex) const {
+  int countTriangles(uint32_t vertex) const {
     int count = 0;
-    ForTriangles(vertex, [&](uint32_t, int) { ++count; });
+    forTriangles(vertex, [&](uint32_t, int) { ++count; });
     return count;
   }
-  int CountShared(uint32_t a, uint32_t b) const {
+  int countShared(uint32_t a, uint32_t b) const {
     int shared = 0;
-    ForTriangles(
+    forTriangles(
         a, [&](uint32_t t, int) { shared += triangles_[t][0] == b || triangles_[t][1] == b || triangles_[t][2] == b; });
     return shared;
   }
 
   /// What the joined vertex would be, and where.
-  std::pair<SQuadric, SPoint> Join(uint32_t a, uint32_t b) const {
+  std::pair<SQuadric, CbVector3d> join(uint32_t a, uint32_t b) const {
     SQuadric sum = quadrics_[a];
     sum += quadrics_[b];
     return {sum, sum.FindMinimum((positions_[a] + positions_[b]) * 0.5)};
   }
-  void Judge(uint32_t a, uint32_t b) {
-    const auto [quadric, place] = Join(a, b);
+  void judge(uint32_t a, uint32_t b) {
+    const auto [quadric, place] = join(a, b);
     candidates_.push({float(std::max(0.0, quadric.At(place))), a, b, rounds_[a] + rounds_[b]});
   }
 
   /// Joining two vertices keeps a surface a surface when they share no more neighbours than triangles, and none of
   /// those neighbours is left with two triangles back to back.
-  bool KeepsSurface(uint32_t a, uint32_t b) {
-    const int shared = CountShared(a, b);
+  bool keepsSurface(uint32_t a, uint32_t b) {
+    const int shared = countShared(a, b);
     if (shared == 0 || shared > 2 || (shared == 2 && isBorder_[a] && isBorder_[b])) return false;
     const uint32_t mark = ++mark_;
-    ForTriangles(a, [&](uint32_t t, int) {
+    forTriangles(a, [&](uint32_t t, int) {
       for (uint32_t vertex : triangles_[t]) marks_[vertex] = mark;
     });
     int common = 0;
-    ForTriangles(b, [&](uint32_t t, int) {
+    forTriangles(b, [&](uint32_t t, int) {
       for (uint32_t vertex : triangles_[t])
         if (vertex != a && vertex != b && marks_[vertex] == mark) {
           marks_[vertex] = 0;
-          common += !isBorder_[vertex] && CountTriangles(vertex) <= 3 ? 3 : 1;
+          common += !isBorder_[vertex] && countTriangles(vertex) <= 3 ? 3 : 1;
         }
     });
     return common == shared;
   }
   /// Moving `vertex` turns none of its triangles over, but for those at `other`, which vanish.
-  bool KeepsDirections(uint32_t vertex, uint32_t other, const SPoint& place) const {
+  bool keepsDirections(uint32_t vertex, uint32_t other, const CbVector3d& place) const {
     bool keeps = true;
-    ForTriangles(vertex, [&](uint32_t t, int k) {
+    forTriangles(vertex, [&](uint32_t t, int k) {
       const uint32_t b = triangles_[t][(k + 1) % 3], c = triangles_[t][(k + 2) % 3];
       if (b == other || c == other) return;
-      const SPoint before = GetAreaNormal(t);
-      const SPoint after = Cross(positions_[b] - place, positions_[c] - place);
+      const CbVector3d before = getAreaNormal(t);
+      const CbVector3d after = Cross(positions_[b] - place, positions_[c] - place);
       const double change = Dot(before, after);
       if (change <= 0 || change * change < 0.04 * Dot(before, before) * Dot(after, after)) keeps = false;
     });
     return keeps;
   }
 
-  void Collapse(const SCandidate& candidate) {
+  void collapse(const SCandidate& candidate) {
     const uint32_t a = candidate.a, b = candidate.b;
-    const auto [quadric, place] = Join(a, b);
-    if (!KeepsSurface(a, b) || !KeepsDirections(a, b, place) || !KeepsDirections(b, a, place)) return;
+    const auto [quadric, place] = join(a, b);
+    if (!keepsSurface(a, b) || !keepsDirections(a, b, place) || !keepsDirections(b, a, place)) return;
     positions_[a] = place;
     quadrics_[a] = quadric;
     isBorder_[a] = isBorder_[a] || isBorder_[b];
@@ -232,7 +221,7 @@ class CSimplifier {
         --count_;
       } else {
         triangle[corner % 3] = a;
-        Link(corner);
+        link(corner);
       }
     }
     first_[b] = c_None;
@@ -240,14 +229,14 @@ class CSimplifier {
     rounds_[b] = 1u << 30;  // never again equal to that of a candidate
     const uint32_t mark = ++mark_;
     marks_[a] = mark;
-    ForTriangles(a, [&](uint32_t t, int) {
+    forTriangles(a, [&](uint32_t t, int) {
       for (uint32_t vertex : triangles_[t])
-        if (marks_[vertex] != mark) marks_[vertex] = mark, Judge(a, vertex);
+        if (marks_[vertex] != mark) marks_[vertex] = mark, judge(a, vertex);
     });
   }
 
   std::vector<CTriangulation::Triangle> triangles_;
-  std::vector<SPoint> positions_;
+  std::vector<CbVector3d> positions_;
   std::vector<uint32_t> first_, next_;
   std::vector<SQuadric> quadrics_;
   std::vector<uint32_t> rounds_, marks_;

@@ -14,7 +14,7 @@
 namespace Geometry {
 namespace {
 
-constexpr size_t c_Neighbours = 12;
+constexpr size_t c_neighbours = 12;
 
 /// A point of the scan as a small disc.
 struct SDisc {
@@ -60,22 +60,22 @@ CbVector3f EstimateNormal(std::span<const CbVector3f> points, std::span<const CP
 class CSurfaceMaker {
  public:
   CSurfaceMaker(std::span<const CbVector3f> points, std::span<const CbVector3f> normals) {
-    MakeDiscs(points, normals);
-    RemoveStrayPoints();
-    TurnOutwards();
+    makeDiscs(points, normals);
+    removeStrayPoints();
+    turnOutwards();
   }
 
   CTriangulation Run() {
-    ChooseGrid();
-    AddNearDistances();
-    AddFarSides();
+    chooseGrid();
+    addNearDistances();
+    addFarSides();
     CTriangulation mesh = MakeIsoSurface(grid_);
-    RemoveCrumbs(mesh);
+    removeCrumbs(mesh);
     return mesh;
   }
 
  private:
-  void MakeDiscs(std::span<const CbVector3f> points, std::span<const CbVector3f> normals) {
+  void makeDiscs(std::span<const CbVector3f> points, std::span<const CbVector3f> normals) {
     const CPointTree tree(points);
     const bool hasNormals = !normals.empty() && std::ranges::all_of(normals, [](const CbVector3f& n) {
       return IsFinite(n) && n.GetNormalized() != CbVector3f{};
@@ -85,20 +85,20 @@ class CSurfaceMaker {
     tbb::parallel_for(tbb::blocked_range<size_t>(0, points.size(), 256), [&](const auto& range) {
       std::vector<CPointTree::SNeighbour> nearest;
       for (size_t i = range.begin(); i < range.end(); ++i) {
-        tree.FindNearest(points[i], c_Neighbours + 1, nearest);
+        tree.FindNearest(points[i], c_neighbours + 1, nearest);
         const float square = nearest.back().squaredDistance;
         discs_[i] = {points[i], hasNormals ? normals[i].GetNormalized() : EstimateNormal(points, nearest),
-                     std::sqrt(square), std::numbers::pi_v<float> * square / c_Neighbours};
+                     std::sqrt(square), std::numbers::pi_v<float> * square / c_neighbours};
         if (hasNormals) continue;
         for (const auto& neighbour : nearest)
           if (neighbour.point != i) neighbours_[i].push_back(neighbour.point);
       }
     });
-    if (!hasNormals) AlignNeighbours();
+    if (!hasNormals) alignNeighbours();
   }
 
   /// Estimated normals point to either side. The flattest ways through the scan pass one direction on to all.
-  void AlignNeighbours() {
+  void alignNeighbours() {
     struct SWay {
       float bend;
       uint32_t from, to;
@@ -125,28 +125,28 @@ class CSurfaceMaker {
       members[joined] = {};
     }
     for (const std::vector<uint32_t>& group : members)
-      if (GetVolume(group) < 0)
+      if (getVolume(group) < 0)
         for (uint32_t i : group) discs_[i].normal = -discs_[i].normal;
   }
   /// One far point would make the grid too coarse for all others.
-  void RemoveStrayPoints() {
-    const float usual = GetUsualRadius();
+  void removeStrayPoints() {
+    const float usual = getUsualRadius();
     std::erase_if(discs_, [&](const SDisc& disc) { return disc.radius > 10 * usual; });
   }
-  float GetUsualRadius() const {
+  float getUsualRadius() const {
     std::vector<float> radii;
     for (const SDisc& disc : discs_) radii.push_back(disc.radius);
     std::ranges::nth_element(radii, radii.begin() + radii.size() / 2);
     return radii[radii.size() / 2];
   }
-  void TurnOutwards() {
+  void turnOutwards() {
     std::vector<uint32_t> all(discs_.size());
     std::iota(all.begin(), all.end(), 0);
-    if (GetVolume(all) < 0)
+    if (getVolume(all) < 0)
       for (SDisc& disc : discs_) disc.normal = -disc.normal;
   }
   /// What the discs enclose, negative when most of them face inwards.
-  double GetVolume(const std::vector<uint32_t>& group) const {
+  double getVolume(const std::vector<uint32_t>& group) const {
     KvBoundingBox3D box;
     for (uint32_t i : group) box.Extend(discs_[i].centre);
     double sum = 0;
@@ -155,29 +155,29 @@ class CSurfaceMaker {
   }
 
   /// As fine as the scan, as long as memory allows.
-  void ChooseGrid() {
-    constexpr double c_MostNodes = 8e6;
-    constexpr float c_Margin = 4;
+  void chooseGrid() {
+    constexpr double c_mostNodes = 8e6;
+    constexpr float c_margin = 4;
     KvBoundingBox3D box;
     for (const SDisc& disc : discs_) box.Extend(disc.centre);
-    const float spacing = GetUsualRadius() / std::sqrt(c_Neighbours / std::numbers::pi_v<float>);
+    const float spacing = getUsualRadius() / std::sqrt(c_neighbours / std::numbers::pi_v<float>);
     const CbVector3f size = box.GetSize();
     const double longest = std::max({size.x, size.y, size.z});
     if (!(longest > 0) || !std::isfinite(longest * longest * longest)) throw CbException("The points enclose nothing.");
     double step = std::max<double>(spacing, longest / 2000);
     const auto countNodes = [&] {
-      return (size.x / step + 2 * c_Margin) * (size.y / step + 2 * c_Margin) * (size.z / step + 2 * c_Margin);
+      return (size.x / step + 2 * c_margin) * (size.y / step + 2 * c_margin) * (size.z / step + 2 * c_margin);
     };
-    while (countNodes() > c_MostNodes) step *= 1.1;
+    while (countNodes() > c_mostNodes) step *= 1.1;
     grid_.step = float(step);
-    grid_.origin = box.GetMin() - CbVector3f{1, 1, 1} * (c_Margin * grid_.step);
-    for (int i = 0; i < 3; ++i) grid_.size[i] = uint32_t(size[i] / step + 2 * c_Margin) + 1;
+    grid_.origin = box.GetMin() - CbVector3f{1, 1, 1} * (c_margin * grid_.step);
+    for (int i = 0; i < 3; ++i) grid_.size[i] = uint32_t(size[i] / step + 2 * c_margin) + 1;
     grid_.values.assign(size_t(grid_.size[0]) * grid_.size[1] * grid_.size[2], 0);
     weights_.assign(grid_.values.size(), 0);
   }
 
   template <class F>
-  void ForNodesAround(const CbVector3f& place, float radius, F&& f) const {
+  void forNodesAround(const CbVector3f& place, float radius, F&& f) const {
     std::array<uint32_t, 3> first, last;
     for (int i = 0; i < 3; ++i) {
       const float at = (place[i] - grid_.origin[i]) / grid_.step, reach = radius / grid_.step;
@@ -190,10 +190,10 @@ class CSurfaceMaker {
   }
 
   /// Near the scan: the mean signed distance from the planes of the discs around.
-  void AddNearDistances() {
+  void addNearDistances() {
     for (const SDisc& disc : discs_) {
       const float reach = std::clamp(1.5f * disc.radius, 2 * grid_.step, 8 * grid_.step);
-      ForNodesAround(disc.centre, reach, [&](size_t node, const CbVector3f& position) {
+      forNodesAround(disc.centre, reach, [&](size_t node, const CbVector3f& position) {
         const CbVector3f offset = position - disc.centre;
         const float closeness = 1 - offset.SquaredLength() / (reach * reach);
         if (closeness <= 0) return;
@@ -206,12 +206,12 @@ class CSurfaceMaker {
 
   /// Everywhere else: inside or outside, by how much of the view around is filled with backs of discs (the winding
   /// number). It closes gaps smoothly. A coarser grid and heaps of discs are enough for it.
-  void AddFarSides() {
-    constexpr uint32_t c_Coarse = 4;
+  void addFarSides() {
+    constexpr uint32_t c_coarse = 4;
     SGrid coarse;
     coarse.origin = grid_.origin;
-    coarse.step = grid_.step * c_Coarse;
-    for (int i = 0; i < 3; ++i) coarse.size[i] = grid_.size[i] / c_Coarse + 2;
+    coarse.step = grid_.step * c_coarse;
+    for (int i = 0; i < 3; ++i) coarse.size[i] = grid_.size[i] / c_coarse + 2;
     coarse.values.resize(size_t(coarse.size[0]) * coarse.size[1] * coarse.size[2]);
 
     struct SHeap {
@@ -246,23 +246,23 @@ class CSurfaceMaker {
     });
 
     const auto interpolate = [&](uint32_t x, uint32_t y, uint32_t z) {
-      const uint32_t cx = x / c_Coarse, cy = y / c_Coarse, cz = z / c_Coarse;
-      const float fx = float(x % c_Coarse) / c_Coarse, fy = float(y % c_Coarse) / c_Coarse;
+      const uint32_t cx = x / c_coarse, cy = y / c_coarse, cz = z / c_coarse;
+      const float fx = float(x % c_coarse) / c_coarse, fy = float(y % c_coarse) / c_coarse;
       const auto alongX = [&](uint32_t dy, uint32_t dz) {
         const float* at = &coarse.values[coarse.Index(cx, cy + dy, cz + dz)];
         return at[0] + (at[1] - at[0]) * fx;
       };
       const auto alongY = [&](uint32_t dz) { return std::lerp(alongX(0, dz), alongX(1, dz), fy); };
-      return std::lerp(alongY(0), alongY(1), float(z % c_Coarse) / c_Coarse);
+      return std::lerp(alongY(0), alongY(1), float(z % c_coarse) / c_coarse);
     };
     tbb::parallel_for(tbb::blocked_range<uint32_t>(0, grid_.size[2]), [&](const auto& range) {
-      constexpr float c_Weight = 0.05f;  // against about 8 on the surface
+      constexpr float c_weight = 0.05f;  // against about 8 on the surface
       for (uint32_t z = range.begin(); z < range.end(); ++z)
         for (uint32_t y = 0; y < grid_.size[1]; ++y)
           for (uint32_t x = 0; x < grid_.size[0]; ++x) {
             const size_t node = grid_.Index(x, y, z);
             const float side = (0.5f - interpolate(x, y, z)) * coarse.step;
-            grid_.values[node] = (grid_.values[node] + c_Weight * side) / (weights_[node] + c_Weight);
+            grid_.values[node] = (grid_.values[node] + c_weight * side) / (weights_[node] + c_weight);
             const bool isOutermost = x == 0 || y == 0 || z == 0 || x + 1 == grid_.size[0] || y + 1 == grid_.size[1] ||
                                      z + 1 == grid_.size[2];
             if (isOutermost) grid_.values[node] = grid_.step;
@@ -271,7 +271,7 @@ class CSurfaceMaker {
   }
 
   /// Stray points leave small bodies beside the real one.
-  static void RemoveCrumbs(CTriangulation& mesh) {
+  static void removeCrumbs(CTriangulation& mesh) {
     const std::vector<uint32_t> components = FindComponents(mesh);
     std::vector<uint32_t> sizes;
     for (uint32_t component : components) {

@@ -11,12 +11,12 @@ namespace {
 
 /// Numbers from one counter of the process. Each thread takes them in blocks: meshes are often built vertex by vertex.
 uint64_t NextRevision() {
-  constexpr uint64_t c_Block = 1 << 16;
+  constexpr uint64_t c_block = 1 << 16;
   static std::atomic<uint64_t> taken{1};
   thread_local uint64_t next = 0, end = 0;
   if (next == end) {
-    next = taken.fetch_add(c_Block, std::memory_order_relaxed);
-    end = next + c_Block;
+    next = taken.fetch_add(c_block, std::memory_order_relaxed);
+    end = next + c_block;
   }
   return next++;
 }
@@ -64,7 +64,7 @@ CTriangulation& CTriangulation::operator=(CTriangulation&& other) noexcept {
   positions_ = std::move(other.positions_);
   triangles_ = std::move(other.triangles_);
   attributes_ = std::move(other.attributes_);
-  Touch();
+  touch();
   other.Reset();
   return *this;
 }
@@ -73,24 +73,24 @@ CTriangulation::~CTriangulation() = default;
 
 uint32_t CTriangulation::AddVertex(CbVector3f position) {
   positions_.push_back(position);
-  Grow(EDomain::Vertex);
+  grow(EDomain::Vertex);
   return GetVertexCount() - 1;
 }
 
 uint32_t CTriangulation::AddTriangle(uint32_t a, uint32_t b, uint32_t c) {
   CheckTriangle({a, b, c}, positions_.size());
   triangles_.push_back({a, b, c});
-  Grow(EDomain::Triangle);
+  grow(EDomain::Triangle);
   return GetTriangleCount() - 1;
 }
 
 void CTriangulation::SetPosition(uint32_t vertex, CbVector3f position) {
   positions_.at(vertex) = position;
-  Touch();
+  touch();
 }
 
 std::span<CbVector3f> CTriangulation::ModifyPositions() {
-  Touch();
+  touch();
   return positions_;
 }
 
@@ -99,14 +99,14 @@ void CTriangulation::FlipTriangles() {
   for (CAttribute& attribute : attributes_)
     if (auto* corners = std::get_if<CColumn<CornerParameters>>(&attribute.column))
       for (CornerParameters& parameters : corners->values) std::swap(parameters[1], parameters[2]);
-  Touch();
+  touch();
 }
 
 void CTriangulation::RemoveTriangles(const std::vector<bool>& remove) {
   if (remove.size() != triangles_.size())
     throw CbExceptionPreconditionViolation("One flag per triangle is needed to remove some.");
   Compact(triangles_, remove);
-  CompactAttributes(EDomain::Triangle, remove);
+  compactAttributes(EDomain::Triangle, remove);
 }
 
 void CTriangulation::RemoveUnusedVertices() {
@@ -120,72 +120,72 @@ void CTriangulation::RemoveUnusedVertices() {
   for (Triangle& triangle : triangles_)
     for (uint32_t& vertex : triangle) vertex = renumbered[vertex];
   Compact(positions_, unused);
-  CompactAttributes(EDomain::Vertex, unused);
+  compactAttributes(EDomain::Vertex, unused);
 }
 
 void CTriangulation::Reset() {
   positions_.clear();
   triangles_.clear();
   attributes_.clear();
-  Touch();
+  touch();
 }
 
 void CTriangulation::Remove(EDomain domain, std::string_view name) {
-  if (std::erase_if(attributes_, [&](const CAttribute& a) { return a.domain == domain && a.name == name; })) Touch();
+  if (std::erase_if(attributes_, [&](const CAttribute& a) { return a.domain == domain && a.name == name; })) touch();
 }
 
 void CTriangulation::SetStored(EDomain domain, std::string_view name, bool stored) {
-  auto* attribute = const_cast<CAttribute*>(FindAttribute(domain, name));
+  auto* attribute = const_cast<CAttribute*>(findAttribute(domain, name));
   if (!attribute) throw CbExceptionPreconditionViolation("There is no attribute \"" + std::string(name) + "\".");
   attribute->stored = stored;
-  Touch();
+  touch();
 }
 
 void CTriangulation::SetAttribute(CAttribute attribute) {
   Remove(attribute.domain, attribute.name);
-  AddAttribute(std::move(attribute));
-  Touch();
+  addAttribute(std::move(attribute));
+  touch();
 }
 
-void CTriangulation::ThrowWrongType() { throw CbExceptionPreconditionViolation("The attribute has another type."); }
+void CTriangulation::throwWrongType() { throw CbExceptionPreconditionViolation("The attribute has another type."); }
 
-const CTriangulation::CAttribute* CTriangulation::FindAttribute(EDomain domain, std::string_view name) const {
+const CTriangulation::CAttribute* CTriangulation::findAttribute(EDomain domain, std::string_view name) const {
   const auto found = std::find_if(attributes_.begin(), attributes_.end(),
                                   [&](const CAttribute& a) { return a.domain == domain && a.name == name; });
   return found == attributes_.end() ? nullptr : &*found;
 }
 
-CTriangulation::CAttribute& CTriangulation::AddAttribute(CAttribute attribute) {
-  const size_t size = GetSize(attribute.domain);
+CTriangulation::CAttribute& CTriangulation::addAttribute(CAttribute attribute) {
+  const size_t size = getSize(attribute.domain);
   std::visit([size](auto& column) { column.values.resize(size, column.initial); }, attribute.column);
   return attributes_.emplace_back(std::move(attribute));
 }
 
-void CTriangulation::Grow(EDomain domain) {
+void CTriangulation::grow(EDomain domain) {
   for (CAttribute& attribute : attributes_)
     if (attribute.domain == domain)
       std::visit([](auto& column) { column.values.push_back(column.initial); }, attribute.column);
-  Touch();
+  touch();
 }
 
-void CTriangulation::CompactAttributes(EDomain domain, const std::vector<bool>& remove) {
+void CTriangulation::compactAttributes(EDomain domain, const std::vector<bool>& remove) {
   for (CAttribute& attribute : attributes_)
     if (attribute.domain == domain) std::visit([&](auto& column) { Compact(column.values, remove); }, attribute.column);
-  Touch();
+  touch();
 }
 
-void CTriangulation::Touch() { revision_ = NextRevision(); }
+void CTriangulation::touch() { revision_ = NextRevision(); }
 
 void Append(CTriangulation& target, const CTriangulation& source) {
   if (&target == &source) return Append(target, CTriangulation(source));
   // First all that may throw, then the change.
   for (const auto& theirs : source.attributes_)
-    if (const auto* ours = target.FindAttribute(theirs.domain, theirs.name)) {
-      if (ours->column.index() != theirs.column.index()) CTriangulation::ThrowWrongType();
+    if (const auto* ours = target.findAttribute(theirs.domain, theirs.name)) {
+      if (ours->column.index() != theirs.column.index()) CTriangulation::throwWrongType();
     } else {
       std::visit(
           [&](const auto& column) {
-            target.AddAttribute({theirs.domain, theirs.name, theirs.stored, theirs.isNormal,
+            target.addAttribute({theirs.domain, theirs.name, theirs.stored, theirs.isNormal,
                                  std::remove_cvref_t<decltype(column)>{{}, column.initial}});
           },
           theirs.column);
@@ -195,18 +195,18 @@ void Append(CTriangulation& target, const CTriangulation& source) {
   target.positions_.insert(target.positions_.end(), source.positions_.begin(), source.positions_.end());
   for (const auto& [a, b, c] : source.triangles_) target.triangles_.push_back({offset + a, offset + b, offset + c});
   for (auto& ours : target.attributes_) {
-    const auto* theirs = source.FindAttribute(ours.domain, ours.name);
+    const auto* theirs = source.findAttribute(ours.domain, ours.name);
     std::visit(
         [&]<class T>(CTriangulation::CColumn<T>& column) {
           if (theirs) {
             const auto& more = std::get<CTriangulation::CColumn<T>>(theirs->column).values;
             column.values.insert(column.values.end(), more.begin(), more.end());
           }
-          column.values.resize(target.GetSize(ours.domain), column.initial);
+          column.values.resize(target.getSize(ours.domain), column.initial);
         },
         ours.column);
   }
-  target.Touch();
+  target.touch();
 }
 
 }  // namespace Geometry

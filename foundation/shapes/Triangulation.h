@@ -88,7 +88,7 @@ class CTriangulation {
     for (CAttribute& attribute : attributes_)
       if (auto* column = std::get_if<CColumn<CbVector3f>>(&attribute.column); column && attribute.isNormal)
         for (CbVector3f& normal : column->values) change(normal);
-    Touch();
+    touch();
   }
   /// Swaps corners 1 and 2 everywhere, so that inside becomes outside.
   void FlipTriangles();
@@ -100,18 +100,18 @@ class CTriangulation {
   /// Null when the attribute is missing; throws CbExceptionPreconditionViolation when it has another type.
   template <class T>
   const std::vector<T>* Find(const CAttributeId<T>& id) const {
-    const CAttribute* attribute = FindAttribute(id.domain, id.name);
-    return attribute ? &Get<T>(attribute->column).values : nullptr;
+    const CAttribute* attribute = findAttribute(id.domain, id.name);
+    return attribute ? &getColumn<T>(attribute->column).values : nullptr;
   }
   /// For writing, until the next call of any other member. Its length is fixed.
   template <class T>
   std::vector<T>& GetOrCreate(const CAttributeId<T>& id) {
-    auto* attribute = const_cast<CAttribute*>(FindAttribute(id.domain, id.name));
-    if (!attribute) attribute = &AddAttribute({id.domain, id.name, id.stored, id.isNormal, CColumn<T>{{}, id.initial}});
-    auto& column = const_cast<CColumn<T>&>(Get<T>(attribute->column));
+    auto* attribute = const_cast<CAttribute*>(findAttribute(id.domain, id.name));
+    if (!attribute) attribute = &addAttribute({id.domain, id.name, id.stored, id.isNormal, CColumn<T>{{}, id.initial}});
+    auto& column = const_cast<CColumn<T>&>(getColumn<T>(attribute->column));
     column.initial = id.initial;  // this and the next are not in the stored form
     attribute->isNormal = id.isNormal;
-    Touch();
+    touch();
     return column.values;
   }
   void Remove(EDomain, std::string_view name);
@@ -126,17 +126,17 @@ class CTriangulation {
  private:
   friend void Append(CTriangulation& target, const CTriangulation& source);
   template <class T>
-  static const CColumn<T>& Get(const Column& column) {
+  static const CColumn<T>& getColumn(const Column& column) {
     if (const auto* typed = std::get_if<CColumn<T>>(&column)) return *typed;
-    ThrowWrongType();
+    throwWrongType();
   }
-  [[noreturn]] static void ThrowWrongType();
-  const CAttribute* FindAttribute(EDomain, std::string_view name) const;
-  CAttribute& AddAttribute(CAttribute);
-  void Grow(EDomain);
-  void CompactAttributes(EDomain, const std::vector<bool>& remove);
-  size_t GetSize(EDomain domain) const { return domain == EDomain::Vertex ? positions_.size() : triangles_.size(); }
-  void Touch();
+  [[noreturn]] static void throwWrongType();
+  const CAttribute* findAttribute(EDomain, std::string_view name) const;
+  CAttribute& addAttribute(CAttribute);
+  void grow(EDomain);
+  void compactAttributes(EDomain, const std::vector<bool>& remove);
+  size_t getSize(EDomain domain) const { return domain == EDomain::Vertex ? positions_.size() : triangles_.size(); }
+  void touch();
 
   std::vector<CbVector3f> positions_;
   std::vector<Triangle> triangles_;

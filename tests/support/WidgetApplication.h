@@ -5,14 +5,10 @@
 #include <QApplication>
 #include <QTest>
 
-/// Windows need an application. Call it first in every test that makes one.
-inline void EnsureWidgetApplication() {
-  static int count = 1;
-  static char name[] = "tests";
-  static char* arguments[] = {name, nullptr};
-  if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
-  if (!QCoreApplication::instance()) new QApplication(count, arguments);  // lives as long as the process
-}
+#include "tests/support/GuiApplication.h"
+
+/// Call it first in every test that makes a window.
+inline void EnsureWidgetApplication() { EnsureApplication<QApplication>(); }
 
 /// Base of tests whose members are windows.
 class WidgetTest : public ::testing::Test {

@@ -106,8 +106,8 @@ TEST_F(DeviceTest, DrawsALitTriangle) {
 }
 
 TEST_F(DeviceTest, PicksTechniquesAndPasses) {
-  EXPECT_TRUE(effect->HasTechnique("Lit_Textured"));
-  EXPECT_FALSE(effect->HasTechnique("Textured"));
+  EXPECT_TRUE(effect->SetTechnique("Lit_Textured"));
+  EXPECT_FALSE(effect->SetTechnique("Textured"));
   EXPECT_TRUE(effect->SetTechnique("Twice"));
   EXPECT_EQ(effect->GetPassCount(), 2u);
   EXPECT_FALSE(effect->SetTechnique("Unknown"));

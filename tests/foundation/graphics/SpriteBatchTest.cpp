@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QImage>
+#include <optional>
 
 #include "foundation/base/Color.h"
 #include "foundation/base/Rect.h"
@@ -49,6 +50,33 @@ TEST_F(SpriteBatchTest, DrawsATurnedTexture) {
   batch.DrawTexture(*texture, place, KvColorRGBA::c_WHITE, 0);
   batch.End();
   EXPECT_PICTURE(device.Present(), "sprite");
+}
+
+TEST_F(SpriteBatchTest, GoesOnWithANewDeviceInTheOldOnesPlace) {
+  std::optional<CDevice> place;
+  QImage pictures[2];
+  for (QImage& picture : pictures) {
+    place.emplace(32, 32);
+    batch.Begin(*place);
+    batch.DrawText("X", {0, 32, 0, 32}, 5, KvColorRGBA::c_WHITE, 0, {"Arial", 30});
+    batch.End();
+    picture = place->Present();
+  }
+  EXPECT_EQ(pictures[0], pictures[1]);
+  EXPECT_NE(pictures[0], CDevice(32, 32).Present());
+}
+
+TEST_F(SpriteBatchTest, MinifiesWithMipmaps) {
+  const std::shared_ptr<CTexture2D> texture = device.CreateTexture(64, 64, EFormat::Color, true);
+  std::vector<uint32_t> stripes(64 * 64);
+  for (size_t i = 0; i < stripes.size(); ++i) stripes[i] = i % 2 ? 0xFFFFFFFF : 0xFF000000;
+  device.WriteTexels(*texture, stripes.data());
+  device.GenerateMipmaps(*texture);
+  batch.Begin(device);
+  batch.DrawTexture(*texture, CSpriteTransformation::CreateScalingRotation({}, {1 / 16.0f, 1 / 16.0f}, 0),
+                    KvColorRGBA::c_WHITE, 0);
+  batch.End();
+  EXPECT_NEAR(qRed(device.Present().pixel(2, 2)), 128, 2);
 }
 
 TEST_F(SpriteBatchTest, AlignsInTheRectangle) {

@@ -81,14 +81,13 @@ TEST(Quaternion, MatchesItsMatrix) {
     ExpectNear(KvQuaternion(a.GetMatrix()).GetMatrix(), a.GetMatrix(), 1e-4f);
     const KvQuaternion turned = a.GetConjugate() * KvQuaternion(v.x, v.y, v.z, 0) * a;
     ExpectNear(a.Rotate(v), {turned.x, turned.y, turned.z});
-    EXPECT_NEAR(a.GetRotationAngle(), angle, 1e-3);
   }
 }
 
 TEST(Quaternion, SlerpTakesTheShortWay) {
   const KvQuaternion a({0, 0, 1}, 0.2f), b({0, 0, 1}, 1.0f);
   for (const KvQuaternion& end : {b, -b}) {
-    EXPECT_NEAR(KvQuaternion::Slerp(a, end, 0.25f).GetRotationAngle(), 0.4f, 1e-5);
+    ExpectNear(KvQuaternion::Slerp(a, end, 0.25f).GetMatrix(), KvQuaternion({0, 0, 1}, 0.4f).GetMatrix());
   }
   EXPECT_NEAR(KvQuaternion::Slerp(a, a, 0.5f).Norm(), 1, 1e-6);
 }

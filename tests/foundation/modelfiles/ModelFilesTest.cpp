@@ -9,6 +9,7 @@
 
 #include "foundation/base/Exception.h"
 #include "tests/support/Meshes.h"
+#include "tests/support/Mutate.h"
 
 using namespace Geometry;
 using namespace TestMeshes;
@@ -61,17 +62,17 @@ QByteArray BigEndianBytes(const T&... values) {
 }
 
 // A corner of a box, unlike its own mirror image: (0, 0, 0), (3, 0, 0), (0, 2, 0), (0, 0, 1).
-constexpr CbVector3f c_Corners[] = {{0, 0, 0}, {3, 0, 0}, {0, 2, 0}, {0, 0, 1}};
-constexpr uint32_t c_Faces[][3] = {{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {2, 0, 3}};
+constexpr CbVector3f c_corners[] = {{0, 0, 0}, {3, 0, 0}, {0, 2, 0}, {0, 0, 1}};
+constexpr uint32_t c_faces[][3] = {{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {2, 0, 3}};
 
 QByteArray MakeBinaryStl(const QByteArray& header = {}) {
   QByteArray bytes = header.leftJustified(80, ' ') + Bytes(uint32_t(4));
-  for (const auto& [a, b, c] : c_Faces)
-    bytes += Bytes(CbVector3f{}, c_Corners[a], c_Corners[b], c_Corners[c], uint16_t(0));
+  for (const auto& [a, b, c] : c_faces)
+    bytes += Bytes(CbVector3f{}, c_corners[a], c_corners[b], c_corners[c], uint16_t(0));
   return bytes;
 }
 
-const QByteArray c_TextStl =
+const QByteArray c_textStl =
     "solid a corner of a box\r\n"
     "  FACET normal nan -nan(ind) 0\r\n OUTER loop vertex 0 0 0 vertex 0 2 0 vertex +3 0 -0 endloop ENDFACET\r\n"
     "  facet normal 0 0 0\n\touter loop\n\tvertex 0 0 0\n\tvertex 3.0 0 0\n\tvertex 0 0 1.0E+00\n\tendloop\n endfacet\n"
@@ -80,7 +81,7 @@ const QByteArray c_TextStl =
     "  facet normal 0 0 0 outer loop vertex 0 2 0 vertex 0 0 0 vertex 0 0 1 endloop endfacet\n"
     "endsolid\n";
 
-const QByteArray c_TextPly =
+const QByteArray c_textPly =
     "ply\r\nformat ascii 1.0\r\ncomment a quadrilateral for the flat faces would be wrong here\r\n"
     "element vertex 5\r\nproperty uchar red\r\nproperty float x\r\nproperty float y\r\nproperty double z\r\n"
     "element material 1\r\nproperty list uchar float shine\r\n"
@@ -95,14 +96,14 @@ QByteArray MakeBinaryPly(bool bigEndian) {
       " 1.0\nelement mark 1\nproperty uchar value\nelement vertex 4\nproperty float x\nproperty float y\n"
       "property float z\nelement face 4\nproperty list ushort uint vertex_indices\nend_header\n\n";
   const auto append = [&](const auto&... values) { bytes += bigEndian ? BigEndianBytes(values...) : Bytes(values...); };
-  for (const CbVector3f& p : c_Corners) append(p.x, p.y, p.z);
-  for (const auto& [a, b, c] : c_Faces) append(uint16_t(3), a, b, c);
+  for (const CbVector3f& p : c_corners) append(p.x, p.y, p.z);
+  for (const auto& [a, b, c] : c_faces) append(uint16_t(3), a, b, c);
   return bytes;
 }
 
 QByteArray MakeHps(const QByteArray& commands, int triangles, const QByteArray& schema = "CA") {
   QByteArray points;
-  for (int i : {0, 2, 1, 3}) points += Bytes(c_Corners[i]);  // in the order in which the commands name them
+  for (int i : {0, 2, 1, 3}) points += Bytes(c_corners[i]);  // in the order in which the commands name them
   return "<?xml version=\"1.0\"?><HPS version=\"1.1\"><Packed_geometry><Schema>" + schema + "</Schema><Binary_data><" +
          schema + "><Facets facet_count=\"" + QByteArray::number(triangles) + "\">" + commands.toBase64() +
          "</Facets><Vertices vertex_count=\"4\">" + points.toBase64() + "</Vertices></" + schema +
@@ -110,14 +111,18 @@ QByteArray MakeHps(const QByteArray& commands, int triangles, const QByteArray& 
 }
 
 TEST_F(ModelFilesTest, EveryFormatGivesTheSamePart) {
+  constexpr CbVector3f c_far{100, 100, 100};
   const struct {
     const char* name;
     QByteArray content;
   } cases[] = {
       {"binary.stl", MakeBinaryStl()},
       {"binary that begins with solid.STL", MakeBinaryStl("solid facet")},
-      {"text.stl", c_TextStl},
-      {"text.ply", c_TextPly},
+      {"something behind the end.stl", MakeBinaryStl() + "\r\n"},
+      {"no count.stl", MakeBinaryStl().replace(80, 4, Bytes(0u))},
+      {"a triangle without area far away.stl", MakeBinaryStl() + Bytes(CbVector3f{}, c_far, c_far, c_far, uint16_t(0))},
+      {"text.stl", c_textStl},
+      {"text.ply", c_textPly},
       {"little.ply", MakeBinaryPly(false)},
       {"big.PLY", MakeBinaryPly(true)},
       {"new vertices.hps", MakeHps(QByteArray::fromHex("04000101"), 4)},
@@ -204,12 +209,11 @@ TEST_F(ModelFilesTest, BadInputHasAClearText) {
     QByteArray text;
   } cases[] = {
       {"cut.stl", MakeBinaryStl().chopped(1), nothing},
-      {"surplus.stl", MakeBinaryStl() + "x", nothing},
       {"four billion.stl", fourBillion, nothing},
       {"infinite.stl", infinite, nothing},
-      {"cut text.stl", c_TextStl.left(c_TextStl.lastIndexOf("facet normal")), nothing},
-      {"letters.stl", QByteArray(c_TextStl).replace("3.0", "3.O"), nothing},
-      {"not a number.stl", QByteArray(c_TextStl).replace("3.0", "nan"), nothing},
+      {"cut text.stl", c_textStl.left(c_textStl.lastIndexOf("facet normal")), nothing},
+      {"letters.stl", QByteArray(c_textStl).replace("3.0", "3.O"), nothing},
+      {"not a number.stl", QByteArray(c_textStl).replace("3.0", "nan"), nothing},
       {"index.ply", ply + faces + "0 0 0\n1 0 0\n0 1 0\n3 0 1 3\n", nothing},
       {"negative index.ply", ply + faces + "0 0 0\n1 0 0\n0 1 0\n3 0 1 -1\n", nothing},
       {"cut.ply", ply + faces + "0 0 0\n1 0 0\n0 1 0\n3 0 1\n", nothing},
@@ -242,44 +246,19 @@ TEST_F(ModelFilesTest, MutatedFilesDoNoHarm) {
   for (int i = 0; i < 60; ++i) scan += QString::asprintf("%.2f %.2f %d\n", std::cos(i), std::sin(i), i % 5).toLatin1();
   const std::pair<QString, QByteArray> seeds[] = {
       {"x.stl", MakeBinaryStl()},
-      {"x.stl", c_TextStl},
-      {"x.ply", c_TextPly},
+      {"x.stl", c_textStl},
+      {"x.ply", c_textPly},
       {"x.ply", MakeBinaryPly(true)},
       {"x.asc", scan},
       {"x.hps", MakeHps(QByteArray::fromHex("04000101"), 4)},
       {"x.hps", MakeHps(QByteArray::fromHex("0400070100000003020900010a0803000000"), 4)}};
   const int count = qEnvironmentVariableIsSet("VNB_MUTATIONS") ? qEnvironmentVariableIntValue("VNB_MUTATIONS") : 50;
-  std::mt19937 random(std::random_device{}());
-  const auto below = [&](qsizetype end) { return qsizetype(random() % std::max<qsizetype>(end, 1)); };
+  std::mt19937 random;
   int read = 0;
   for (int i = 0; i < count; ++i)
     for (const auto& [name, seed] : seeds) {
-      QByteArray bytes = seed;
-      for (int changes = 1 + int(below(4)); changes > 0 && !bytes.isEmpty(); --changes) {
-        const qsizetype at = below(bytes.size()), length = below(std::min<qsizetype>(bytes.size() - at, 20));
-        switch (below(6)) {
-          case 0:
-            bytes[at] = char(random());
-            break;
-          case 1:
-            bytes.truncate(at);
-            break;
-          case 2:
-            bytes.remove(at, length);
-            break;
-          case 3:
-            bytes.insert(at, bytes.mid(below(bytes.size()), length));
-            break;
-          case 4:
-            bytes.replace(at, 4, Bytes(uint32_t(-1) >> below(32)));
-            break;
-          case 5:
-            bytes.replace(at, 1, QByteArray::number(qint64(random()) - (1 << 30)));
-            break;
-        }
-      }
       try {
-        const CTriangulation mesh = Read(name, bytes);
+        const CTriangulation mesh = Read(name, Mutate(seed, random));
         EXPECT_FALSE(mesh.IsEmpty());
         ++read;
       } catch (const CbException&) {

@@ -13,7 +13,7 @@ using testing::ElementsAre;
 
 namespace {
 
-constexpr float c_Pi = std::numbers::pi_v<float>;
+constexpr float c_pi = std::numbers::pi_v<float>;
 
 size_t CountDifferent(const auto& values) { return std::set(values.begin(), values.end()).size(); }
 
@@ -188,7 +188,7 @@ TEST(Simplify, StaysClosedAndInShape) {
     EXPECT_LE(ball.GetTriangleCount(), target);
     if (target < 100) continue;
     EXPECT_LE(ring.GetTriangleCount(), target);
-    EXPECT_NEAR(GetVolume(ball), 4.0f / 3 * c_Pi * 1000, target > 1000 ? 40 : 200);
+    EXPECT_NEAR(GetVolume(ball), 4.0f / 3 * c_pi * 1000, target > 1000 ? 40 : 200);
     EXPECT_NEAR(GetVolume(ring), volume, volume * (target > 1000 ? 0.01f : 0.05f));
   }
 }
@@ -196,7 +196,7 @@ TEST(Simplify, StaysClosedAndInShape) {
 Polygon MakeRegularPolygon(CbVector2f centre, float radius, int corners, float turn = 0) {
   Polygon polygon;
   for (int i = 0; i < corners; ++i) {
-    const float a = 2 * c_Pi * i / corners + turn;
+    const float a = 2 * c_pi * i / corners + turn;
     polygon.push_back(centre + CbVector2f{radius * std::cos(a), radius * std::sin(a)});
   }
   return polygon;
@@ -233,7 +233,7 @@ TEST(Extrude, ManyHoles) {
     for (int x = 0; x < 15; ++x)
       for (int y = 0; y < 15; ++y) {
         const int corners = inLine ? 6 : 3 + (x + y) % 9;
-        plate.push_back(MakeRegularPolygon({2.0f + 3 * x, 2.0f + 3 * y}, 1, corners, inLine ? c_Pi / 6 : x));
+        plate.push_back(MakeRegularPolygon({2.0f + 3 * x, 2.0f + 3 * y}, 1, corners, inLine ? c_pi / 6 : x));
         area -= corners / 2.0 * std::sin(2 * std::numbers::pi / corners);
         walls += 2 * corners * std::sin(std::numbers::pi / corners);
       }
@@ -249,7 +249,7 @@ TEST(Extrude, JaggedPolygons) {
   std::uniform_real_distribution<float> radius(1, 10);
   for (int i = 0; i < 200; ++i) {
     Polygon star = MakeRegularPolygon({0, 0}, 1, 5 + i);
-    double area = 0, walls = 14 * 0.3 * std::sin(c_Pi / 7);
+    double area = 0, walls = 14 * 0.3 * std::sin(c_pi / 7);
     for (CbVector2f& point : star) point *= radius(random);
     for (size_t k = 0; k < star.size(); ++k) {
       const CbVector2f next = star[(k + 1) % star.size()];
@@ -257,7 +257,7 @@ TEST(Extrude, JaggedPolygons) {
       walls += (next - star[k]).Length();
     }
     const CTriangulation solid = Extrude(std::vector{star, MakeRegularPolygon({0, 0}, 0.3f, 7)}, 0, 1);
-    area -= 3.5 * 0.09 * std::sin(2 * c_Pi / 7);
+    area -= 3.5 * 0.09 * std::sin(2 * c_pi / 7);
     EXPECT_NEAR(GetVolume(solid), area, 1e-3 * area) << i;
     EXPECT_NEAR(GetSurfaceArea(solid), 2 * area + walls, 1e-3 * area) << i;
     EXPECT_EQ(CountDisconnectedEdges(solid), 0) << i;

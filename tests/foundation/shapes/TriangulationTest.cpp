@@ -14,7 +14,7 @@ using testing::ElementsAre;
 
 namespace {
 
-const CAttributeId<float> c_Weight{EDomain::Vertex, "weight", 0.5f, true};
+const CAttributeId<float> c_weight{EDomain::Vertex, "weight", 0.5f, true};
 
 QByteArray Store(const CTriangulation& mesh) {
   QByteArray bytes;
@@ -31,24 +31,24 @@ CTriangulation Restore(QByteArray bytes) {
 
 TEST(Triangulation, AttributesFollowTheirElements) {
   CTriangulation mesh = MakeBox({0, 0, 0}, {1, 1, 1});
-  std::vector<float>& weights = mesh.GetOrCreate(c_Weight);
+  std::vector<float>& weights = mesh.GetOrCreate(c_weight);
   std::iota(weights.begin(), weights.end(), 0.0f);
   mesh.GetOrCreate(Attributes::TriangleType)[11] = 7;
   mesh.AddVertex({2, 2, 2});
-  EXPECT_EQ(mesh.Find(c_Weight)->back(), 0.5f);
+  EXPECT_EQ(mesh.Find(c_weight)->back(), 0.5f);
 
   std::vector<bool> all(12, true);
   all[11] = false;  // keeps the vertices 3, 7 and 5
   mesh.RemoveTriangles(all);
   mesh.RemoveUnusedVertices();
-  EXPECT_THAT(*mesh.Find(c_Weight), ElementsAre(3, 5, 7));
+  EXPECT_THAT(*mesh.Find(c_weight), ElementsAre(3, 5, 7));
   EXPECT_THAT(*mesh.Find(Attributes::TriangleType), ElementsAre(7));
   EXPECT_THAT(mesh.GetTriangles()[0], ElementsAre(0, 2, 1));
 }
 
 TEST(Triangulation, RefusesWhatWouldBreakIt) {
   CTriangulation mesh = MakeBox({0, 0, 0}, {1, 1, 1});
-  mesh.GetOrCreate(c_Weight);
+  mesh.GetOrCreate(c_weight);
   const CAttributeId<int32_t> wrongType{EDomain::Vertex, "weight", 0, true};
   EXPECT_THROW(mesh.Find(wrongType), CbExceptionPreconditionViolation);
   EXPECT_THROW(mesh.GetOrCreate(wrongType), CbExceptionPreconditionViolation);
@@ -77,13 +77,13 @@ TEST(Triangulation, EveryStateHasItsOwnRevision) {
 
 TEST(Triangulation, StoredFormKeepsWhatIsMarked) {
   CTriangulation mesh = MakeBox({0, 0, 0}, {1, 2, 3});
-  mesh.GetOrCreate(c_Weight)[2] = 4;
+  mesh.GetOrCreate(c_weight)[2] = 4;
   mesh.GetOrCreate(Attributes::Color)[1] = KvColorRGBA::c_RED;
   ComputeNormals(mesh);
   CTriangulation read = Restore(Store(mesh));
   EXPECT_TRUE(std::ranges::equal(read.GetPositions(), mesh.GetPositions()));
   EXPECT_TRUE(std::ranges::equal(read.GetTriangles(), mesh.GetTriangles()));
-  EXPECT_EQ(*read.Find(c_Weight), *mesh.Find(c_Weight));
+  EXPECT_EQ(*read.Find(c_weight), *mesh.Find(c_weight));
   EXPECT_EQ(read.Find(Attributes::Normal), nullptr);
   read.AddVertex({});
   EXPECT_EQ(read.Find(Attributes::Color)->back(), KvColorRGBA::c_WHITE);
@@ -91,7 +91,7 @@ TEST(Triangulation, StoredFormKeepsWhatIsMarked) {
 
 TEST(Triangulation, DamagedStoredFormThrows) {
   CTriangulation mesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}});
-  mesh.GetOrCreate(c_Weight);
+  mesh.GetOrCreate(c_weight);
   const QByteArray good = Store(mesh);
   for (int size = 0; size < good.size(); ++size) EXPECT_THROW(Restore(good.left(size)), CbException) << size;
   const struct {
