@@ -311,6 +311,12 @@ void CDevice::Unmap(CBuffer& buffer) {
   glUnmapNamedBuffer(buffer.GetHandle().GetName());
 }
 
+void CDevice::WriteBuffer(CBuffer& buffer, const void* content, size_t bytes) {
+  if (bytes > buffer.GetSize()) throw CException(CException::Other, "The buffer is too small for its content.");
+  std::memcpy(Map(buffer, EMap::WriteAll), content, bytes);
+  Unmap(buffer);
+}
+
 void CDevice::WriteTexels(CTexture2D& texture, const void* texels) {
   impl_->Use();
   const SFormat& f = GetFormat(texture.GetFormat());

@@ -73,6 +73,8 @@ class CDevice {
   /// Memory to write the buffer's content into. It is never to be read, and gone with Unmap.
   void* Map(CBuffer& buffer, EMap map);
   void Unmap(CBuffer& buffer);
+  /// All that in one: the buffer begins with these bytes then, its other content is lost.
+  void WriteBuffer(CBuffer& buffer, const void* content, size_t bytes);
   /// Texels without padding, the top row first. Of a texture with mipmaps only the largest picture.
   void WriteTexels(CTexture2D& texture, const void* texels);
   std::vector<std::byte> ReadTexels(const CTexture2D& texture);

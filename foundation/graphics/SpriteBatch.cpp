@@ -6,7 +6,6 @@
 #include <QPainter>
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <optional>
 #include <vector>
 
@@ -208,8 +207,7 @@ void CSpriteBatch::DrawTexture(const CTexture2D& texture, const CSpriteTransform
         tint,
         corner};
   }
-  std::memcpy(device.Map(*impl_->vertices, EMap::WriteAll), vertices, sizeof vertices);
-  device.Unmap(*impl_->vertices);
+  device.WriteBuffer(*impl_->vertices, vertices, sizeof vertices);
   impl_->effect->SetTechnique("Sprite");
   impl_->effect->SetTexture("tex", texture.shared_from_this());
   impl_->effect->Apply(0);

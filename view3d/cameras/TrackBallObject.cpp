@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <span>
 
 #include "foundation/graphics/Device.h"
@@ -54,8 +53,7 @@ class CPainter {
 };
 
 void CPainter::draw(Graphics::ETopology topology, std::span<const SVertex> vertices) {
-  std::memcpy(device_.Map(buffer_, Graphics::EMap::WriteAll), vertices.data(), vertices.size_bytes());
-  device_.Unmap(buffer_);
+  device_.WriteBuffer(buffer_, vertices.data(), vertices.size_bytes());
   device_.Draw(topology, buffer_, static_cast<uint32_t>(vertices.size()));
 }
 

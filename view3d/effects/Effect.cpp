@@ -1,7 +1,5 @@
 #include "view3d/effects/Effect.h"
 
-#include <cstring>
-
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/Effect.h"
 #include "foundation/graphics/Resources.h"
@@ -137,8 +135,7 @@ void KvEffect::bindConstants(std::string_view block, const std::shared_ptr<Graph
 void KvEffect::FillConstantBuffer(Graphics::CDevice& device, Graphics::CBuffer& buffer, const void* record,
                                   size_t size) {
   if (buffer.GetSize() != size) throw CbException("A constant record does not fit its buffer.");
-  std::memcpy(device.Map(buffer, Graphics::EMap::WriteAll), record, size);
-  device.Unmap(buffer);
+  device.WriteBuffer(buffer, record, size);
 }
 
 bool KvEffect::isPlainDrawing() const {

@@ -1,7 +1,5 @@
 #include "view3d/objects/QuadObject.h"
 
-#include <cstring>
-
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/Resources.h"
 
@@ -26,8 +24,7 @@ int32_t KvQuadObject::Release() {
 void KvQuadObject::SetVertexData(Graphics::CDevice& device, const void* vertices) {
   if (GetForceInit() && Init(device) < 0) return;
   if (!vertices_) return;
-  std::memcpy(device.Map(*vertices_, Graphics::EMap::WriteAll), vertices, vertices_->GetSize());
-  device.Unmap(*vertices_);
+  device.WriteBuffer(*vertices_, vertices, vertices_->GetSize());
   hasVertexData_ = true;
 }
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <malloc.h>
 
+#include <QDir>
 #include <QImage>
 #include <cmath>
 #include <cstring>
@@ -39,8 +40,7 @@ struct SLitBlock {
 
 std::shared_ptr<CBuffer> MakeBuffer(CDevice& device, const std::vector<SVertex>& vertices) {
   const std::shared_ptr<CBuffer> buffer = device.CreateVertexBuffer(c_declaration, uint32_t(vertices.size()));
-  std::memcpy(device.Map(*buffer, EMap::WriteAll), vertices.data(), vertices.size() * sizeof(SVertex));
-  device.Unmap(*buffer);
+  device.WriteBuffer(*buffer, vertices.data(), vertices.size() * sizeof(SVertex));
   return buffer;
 }
 
@@ -56,8 +56,7 @@ class DeviceTest : public testing::Test {
   void SetConstants(const CbMatrix4Rf& world) {
     device.SetTransform(ETransform::World, world);
     const SLitBlock block{device.GetTransformForShader(ETransform::WorldViewProjection), {0, 0, 1}};
-    std::memcpy(device.Map(*constants, EMap::WriteAll), &block, sizeof block);
-    device.Unmap(*constants);
+    device.WriteBuffer(*constants, &block, sizeof block);
     effect->SetConstantBuffer("cbLit", constants);
   }
 
@@ -93,8 +92,7 @@ TEST_F(DeviceTest, DrawsALitTriangle) {
                                                                 {{-0.8f, -0.6f, 0.5f}, {1, 0, 0}, {0xFF0000FF}}});
   const std::shared_ptr<CBuffer> indices = device.CreateIndexBuffer(EIndexFormat::UInt16, 3);
   const uint16_t corners[] = {0, 1, 2};
-  std::memcpy(device.Map(*indices, EMap::WriteAll), corners, sizeof corners);
-  device.Unmap(*indices);
+  device.WriteBuffer(*indices, corners, sizeof corners);
   CRasterizerStateDesc culling;
   culling.SetCullMode(ECullMode::Back);
   device.SetRasterizer(culling);  // the corners run clockwise
@@ -149,6 +147,13 @@ TEST_F(DeviceTest, TexturesKeepTheirTexels) {
     device.Copy(*texture, *copy);
     EXPECT_EQ(device.ReadTexels(*copy), texels) << "format " << int(format);
   }
+  QImage picture(3, 2, QImage::Format_ARGB32);
+  picture.fill(0x80FF4020);
+  picture.setPixel(2, 0, 0xFF0000FF);
+  const QString path = QDir::temp().filePath("texture.png");
+  device.SavePng(*device.CreateTexture(picture), path);
+  EXPECT_EQ(QImage(path).convertToFormat(QImage::Format_ARGB32), picture);
+  QFile::remove(path);
   EXPECT_FALSE(device.IsFormatSupported(EFormat(3)));
   EXPECT_THROW(device.CreateTexture(1, 1, EFormat(3)), CException);
 }
