@@ -185,7 +185,7 @@ void CAvailableModelsPreviewControl::ShowModel() {
 // CAvailableModelsPane
 
 CAvailableModelsPane::CAvailableModelsPane(CCommands& commands)
-    : CDockablePane({.Caption = "Available Models", .Icon = "AvailableModels", .DefaultSize = {400, 500}}) {
+    : CDockablePane({.Caption = "Available Models", .Icon = "AvailableModels", .DefaultSize = {450, 500}}) {
   using enum ECommand;
   auto* const list = new CListCtrl(
       {.Columns = {"Name", "Side", "Preset", "Added", "Date modified", "File path"}, .MultiSelect = true});

@@ -1,6 +1,7 @@
 #include "builder/shell/Commands.h"
 
 #include <QMenu>
+#include <algorithm>
 
 #include "builder/reactivemfc/Icons.h"
 #include "builder/reactivemfc/StateControl.h"
@@ -143,6 +144,11 @@ const std::vector<SMenu>& GetMainMenu() {
   return menus;
 }
 
+QString GetIconName(ECommand command) {
+  const auto found = std::ranges::find(c_COMMANDS, command, &SCommand::Id);
+  return found == std::end(c_COMMANDS) ? "" : found->Icon;
+}
+
 CCommands::CCommands() {
   for (const SCommand& command : c_COMMANDS) {
     const QString text = command.Text;
@@ -159,6 +165,11 @@ CCommands::CCommands() {
     action->setEnabled(false);
     actions_[command.Id] = action;
   }
+}
+
+QAction* CCommands::Find(int number) const {
+  const auto found = actions_.find(static_cast<ECommand>(number));
+  return found == actions_.end() ? nullptr : found->second;
 }
 
 void CCommands::Add(ECommand command, std::function<void()> run, std::function<SCommandStatus()> getStatus) {

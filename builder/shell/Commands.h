@@ -104,6 +104,8 @@ struct SMenu {
 };
 
 const std::vector<SMenu>& GetMainMenu();
+/// See Icons.h; empty for a command without a picture.
+QString GetIconName(ECommand);
 
 /// Whether a command can be given now. Check marks and radio marks are the same to the operator.
 struct SCommandStatus {
@@ -118,6 +120,8 @@ class CCommands : public QObject {
   CCommands();
 
   QAction& operator[](ECommand command) { return *actions_.at(command); }
+  /// Null when there is no command of that number.
+  QAction* Find(int number) const;
   void Add(ECommand command, std::function<void()> run, std::function<SCommandStatus()> getStatus = {});
   /// Enables and checks them as their owners say. To be called in idle time.
   void Update();

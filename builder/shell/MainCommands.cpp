@@ -11,6 +11,7 @@
 #include "builder/reactivemfc/AboutDialog.h"
 #include "builder/reactivemfc/ProductVersion.h"
 #include "builder/shell/ChildView.h"
+#include "builder/shell/CustomizeDialog.h"
 #include "builder/shell/DocumentCommands.h"
 #include "builder/shell/MainFrame.h"
 #include "builder/state/ApplicationSettings.h"
@@ -72,6 +73,7 @@ void CMainFrame::AddCommands() {
       LoadWorkspace, [this] { this->LoadWorkspace("Userdefined"); },
       [this] { return SCommandStatus{CanLoadWorkspace("Userdefined")}; });
   commands_.Add(ResetWorkspace, [this] { this->LoadWorkspace("Default"); });
+  commands_.Add(Customize, [this] { CCustomizeDialog(commands_, GetBars()).DoModal(this); });
   commands_.Add(
       StatusBar, [this] { statusBar()->setVisible(statusBar()->isHidden()); },
       [this] {

@@ -1,6 +1,7 @@
 #include "builder/shell/MainFrame.h"
 
 #include <QCloseEvent>
+#include <QDataStream>
 #include <QLabel>
 #include <QLayout>
 #include <QMenuBar>
@@ -81,14 +82,14 @@ void CMainFrame::MakeBars() {
   commands_[Windows].setVisible(false);
 }
 
+QList<QToolBar*> CMainFrame::GetBars() const { return findChildren<QToolBar*>(QString(), Qt::FindDirectChildrenOnly); }
+
 void CMainFrame::AddWindowList(QMenu& menu, QAction* before) {
   using enum ECommand;
   menu.insertActions(before, commands_.GetActions({AvailableModelsPane, PlatformPane, WorkingLayerPane,
                                                    LayerPropertiesPane, ModelPropertiesPane, BuildFactoryPane}));
   menu.insertSeparator(before);
-  for (const QToolBar* const bar : findChildren<QToolBar*>(QString(), Qt::FindDirectChildrenOnly)) {
-    menu.insertAction(before, bar->toggleViewAction());
-  }
+  for (const QToolBar* const bar : GetBars()) menu.insertAction(before, bar->toggleViewAction());
   menu.insertSeparator(before);
   menu.insertAction(before, &commands_[Customize]);
 }
@@ -140,11 +141,30 @@ bool CMainFrame::CanLoadWorkspace(const QString& name) const {
 }
 
 void CMainFrame::LoadWorkspace(const QString& name) {
-  restoreState(OptionStore::Open()->value(Text("GUI 6.0/%s", name)).toByteArray());
+  const QByteArray stored = OptionStore::Open()->value(Text("GUI 6.0/%s", name)).toByteArray();
+  QDataStream stream(stored);
+  QByteArray arrangement;
+  QMap<QString, QList<int>> buttons;
+  stream >> arrangement >> buttons;
+  if (stream.status() != QDataStream::Ok || !restoreState(arrangement)) return;
+  for (QToolBar* const bar : GetBars()) {
+    bar->clear();
+    for (const int command : buttons[bar->objectName()]) {
+      if (command == 0) bar->addSeparator();
+      if (QAction* const action = commands_.Find(command)) bar->addAction(action);
+    }
+  }
 }
 
 void CMainFrame::SaveWorkspace(const QString& name) const {
-  OptionStore::Open()->setValue(Text("GUI 6.0/%s", name), saveState());
+  QMap<QString, QList<int>> buttons;  // by tool bar; 0 is a separator
+  for (const QToolBar* const bar : GetBars()) {
+    for (const QAction* const action : bar->actions()) buttons[bar->objectName()] << action->objectName().toInt();
+  }
+  QByteArray stored;
+  QDataStream stream(&stored, QIODevice::WriteOnly);
+  stream << saveState() << buttons;
+  OptionStore::Open()->setValue(Text("GUI 6.0/%s", name), stored);
 }
 
 // Documents

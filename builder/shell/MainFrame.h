@@ -40,6 +40,7 @@ class CMainFrame : public QMainWindow {
 
  private:
   void MakeBars();
+  QList<QToolBar*> GetBars() const;
   void MakePanes();
   void AddPane(ECommand toggle, QDockWidget* pane, Qt::DockWidgetArea area);
   void AddWindowList(QMenu& menu, QAction* before);

@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <QDockWidget>
 #include <QMimeData>
 #include <QTabWidget>
+#include <QToolBar>
 #include <QUrl>
 
 #include "builder/actions/LayerActions.h"
@@ -126,6 +128,25 @@ TEST_F(MainFrameTest, TabsFollowTheDocuments) {
   Settle();
   EXPECT_TRUE(State()->Platforms.empty() && State()->ActivePlatformUUID->isNull());
   EXPECT_EQ(window.windowTitle(), "Vantrel Builder");
+}
+
+TEST_F(MainFrameTest, AWorkspaceKeepsThePanesAndTheButtonsOfTheToolBars) {
+  auto& bar = *window.findChild<QToolBar*>("Standard");
+  auto& pane = *window.findChild<QDockWidget*>("Platform");
+  CCommands& commands = window.GetCommands();
+  window.SaveWorkspace("Default");
+  const QList<QAction*> buttons = bar.actions();
+
+  bar.removeAction(&commands[ECommand::Open]);
+  bar.insertAction(&commands[Save], &commands[SaveAs]);
+  pane.hide();
+  window.SaveWorkspace("Userdefined");
+  window.LoadWorkspace("Default");
+  EXPECT_EQ(bar.actions().count(), buttons.count());
+  EXPECT_TRUE(bar.actions().contains(&commands[ECommand::Open]) && !pane.isHidden());
+  window.LoadWorkspace("Userdefined");
+  EXPECT_EQ(bar.actions().value(1), &commands[SaveAs]);
+  EXPECT_TRUE(!bar.actions().contains(&commands[ECommand::Open]) && pane.isHidden());
 }
 
 TEST_F(MainFrameTest, OnlyPlatformDocumentsCanBeDropped) {

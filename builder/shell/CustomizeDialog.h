@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QList>
+
+#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/Dialog.h"
+#include "builder/reactivemfc/ListCtrl.h"
+#include "builder/shell/Commands.h"
+
+class QToolBar;
+
+/// Lets the operator choose what stands on the tool bars. They follow at once.
+class CCustomizeDialog : public CDialog {
+ public:
+  CCustomizeDialog(CCommands&, const QList<QToolBar*>& bars);
+
+ private:
+  void ListCommands();
+  void PutOnBar(ECommand, bool isWanted);
+
+  CCommands& commands_;
+  const QList<QToolBar*> bars_;
+  CComboBoxCtrl* const bar_;
+  CListCtrl* const list_;
+};
