@@ -42,6 +42,7 @@ class CModelScene : public KvD3DSceneInteractive {
     object.GetMaterial(KvSceneObject::eOS_Normal).SetProperty(0, property);
 
     LookAtEntirely(object);
+    camera.GetCamera().Scale(0.95f);  // in perspective a sphere looks larger than it is
     GetViewModeManager().Register(navigation_);
     GetViewModeManager().Start(navigation_);
   }

@@ -6,13 +6,11 @@
 #include "view3d/objects/PolylineObject.h"
 #include "view3d/objects/TriangulationObject.h"
 
-const CbRTTI KvPickInfo::RTTI{"KvPickInfo", {}, CreateObject<KvPickInfo>, CloneObject<KvPickInfo>};
-const CbRTTI KvPickInfoTriangulation::RTTI{"KvPickInfoTriangulation",
-                                           {&KvPickInfo::RTTI},
-                                           CreateObject<KvPickInfoTriangulation>,
-                                           CloneObject<KvPickInfoTriangulation>};
+const CbRTTI KvPickInfo::RTTI{"KvPickInfo", {}, nullptr, CloneObject<KvPickInfo>};
+const CbRTTI KvPickInfoTriangulation::RTTI{
+    "KvPickInfoTriangulation", {&KvPickInfo::RTTI}, nullptr, CloneObject<KvPickInfoTriangulation>};
 const CbRTTI KvPickInfoPolyline::RTTI{
-    "KvPickInfoPolyline", {&KvPickInfo::RTTI}, CreateObject<KvPickInfoPolyline>, CloneObject<KvPickInfoPolyline>};
+    "KvPickInfoPolyline", {&KvPickInfo::RTTI}, nullptr, CloneObject<KvPickInfoPolyline>};
 
 namespace {
 

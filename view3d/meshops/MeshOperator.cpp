@@ -95,6 +95,9 @@ void KvMeshOperator::Serialize(CbStreamReadBinary& stream) {
     const auto type = static_cast<EAccessType>(stream.Read<uint32_t>());
     Graphics::CVertexElement element{};
     element.format = stream.Read<uint32_t>();
+    if (element.format < Graphics::VertexFormat::Color || element.format > Graphics::VertexFormat::Float4) {
+      throw CbExceptionStream("A stored vertex element has an unknown format.");
+    }
     element.usage = stream.Read<uint32_t>();
     element.index = stream.Read<uint8_t>();
     addElementAccess(type, element);

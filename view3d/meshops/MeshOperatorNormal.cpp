@@ -182,5 +182,12 @@ void KvMeshOperatorNormal::Serialize(CbStreamReadBinary& stream) {
   stream.ReadAndCompareVersion(0);
   KvMeshOperator::Serialize(stream);
   checkElementSize(sizeof(CbVector3f));
-  smoothingIterations_ = stream.Read<uint32_t>();
+  smoothingIterations_ = ReadSmoothNormalsIterations(stream);
+}
+
+uint32_t KvMeshOperatorNormal::ReadSmoothNormalsIterations(CbStreamReadBinary& stream) {
+  constexpr uint32_t c_most = 1000;
+  const auto iterations = stream.Read<uint32_t>();
+  if (iterations > c_most) throw CbExceptionStream("The normals of a stored mesh are smoothed too often.");
+  return iterations;
 }

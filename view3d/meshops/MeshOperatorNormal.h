@@ -23,6 +23,8 @@ class KvMeshOperatorNormal : public KvMeshOperator {
   /// How often normals are evened out with their neighbours.
   void SetSmoothNormalsIterations(uint32_t iterations) { smoothingIterations_ = iterations; }
   uint32_t GetSmoothNormalsIterations() const { return smoothingIterations_; }
+  /// Throws CbExceptionStream for a number that would keep the program busy for ever.
+  static uint32_t ReadSmoothNormalsIterations(CbStreamReadBinary& stream);
 
   /// How the triangles around a vertex were grouped; for other operators, while that vertex is being processed.
   bool HasCustomPartition(uint32_t vertex) const { return !partitions_.empty() && partitions_[vertex]; }

@@ -254,7 +254,7 @@ void KvTriangulationObject::Serialize(CbStreamReadBinary& stream) {
     operators.back()->Serialize(stream);
   }
   operators_ = std::move(operators);
-  smoothNormalsIterations_ = stream.Read<uint32_t>();
+  smoothNormalsIterations_ = KvMeshOperatorNormal::ReadSmoothNormalsIterations(stream);
   flatNormals_ = stream.Read<bool>();
   Update();
 }

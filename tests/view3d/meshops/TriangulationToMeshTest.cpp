@@ -269,6 +269,18 @@ TEST(MeshOperator, StoredForm) {
   // An element of another size would be written beyond its end.
   KvMeshOperatorNormal normal;
   EXPECT_THROW(read(normal, store(*all[0])), CbException);
+
+  // Nor is one of no known format taken from an operator that writes none itself.
+  QByteArray types = store(KvMeshOperatorTriangleType());
+  types[8] = 1;  // the number of elements
+  types.insert(12, QByteArray::fromHex("00000000630000000400000000"));
+  KvMeshOperatorTriangleType triangleType;
+  EXPECT_THROW(read(triangleType, types), CbException);
+
+  // Smoothing four billion times would take for ever.
+  QByteArray endless = store(*all[2]);
+  endless.replace(endless.size() - 4, 4, QByteArray::fromHex("ffffffff"));
+  EXPECT_THROW(read(normal, endless), CbException);
 }
 
 }  // namespace
