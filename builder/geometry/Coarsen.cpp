@@ -1,6 +1,8 @@
 #include "builder/geometry/Coarsen.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 #include <limits>
 
 #include "foundation/shapes/BoundingBox3D.h"
@@ -17,20 +19,34 @@ SCoarseMesh Coarsen(std::span<const CbVector3f> positions, std::span<const CTria
   const size_t width = size_t(size.x / cell) + 1, height = size_t(size.y / cell) + 1, depth = size_t(size.z / cell) + 1;
 
   SCoarseMesh result;
-  std::vector<uint32_t> cells(width * height * depth, c_None), group(positions.size());
-  uint32_t count = 0;
-  for (size_t i = 0; i < positions.size(); ++i) {
-    const CbVector3f p = (positions[i] - box.GetMin()) / cell;
-    uint32_t& index = cells[(size_t(p.z) * height + size_t(p.y)) * width + size_t(p.x)];
-    if (index == c_None) index = count++;
-    group[i] = index;
-  }
-
-  std::vector<CbVector3f> normals(count);
+  double area = 0;
+  std::vector<CbVector3f> vertexNormals(positions.size());
   for (const auto& t : triangles) {
     const CbVector3f normal = Cross(positions[t[1]] - positions[t[0]], positions[t[2]] - positions[t[0]]);
-    for (uint32_t corner : t) normals[group[corner]] += normal;
+    for (uint32_t corner : t) vertexNormals[corner] += normal;
+    area += double(normal.Length()) / 2;
   }
+  // Of an equilateral triangle: the usual ones are not far from it.
+  result.fineness = float(std::sqrt(area / double(triangles.size()) * 4 / std::sqrt(3.0)));
+
+  // The two sides of a thin wall stay apart.
+  std::vector<std::array<uint32_t, 2>> cells(width * height * depth, {c_None, c_None});
+  std::vector<uint32_t> group(positions.size());
+  std::vector<CbVector3f> normals;
+  for (size_t i = 0; i < positions.size(); ++i) {
+    const CbVector3f p = (positions[i] - box.GetMin()) / cell;
+    auto& sides = cells[(size_t(p.z) * height + size_t(p.y)) * width + size_t(p.x)];
+    const bool isOther = sides[0] != c_None && Dot(normals[sides[0]], vertexNormals[i]) < 0;
+    uint32_t& index = sides[isOther];
+    if (index == c_None) {
+      index = uint32_t(normals.size());
+      normals.emplace_back();
+    }
+    group[i] = index;
+    normals[index] += vertexNormals[i];
+  }
+  const uint32_t count = uint32_t(normals.size());
+
   std::vector<float> reach(count, -std::numeric_limits<float>::infinity());
   result.positions.resize(count);
   for (size_t i = 0; i < positions.size(); ++i) {

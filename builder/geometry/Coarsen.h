@@ -12,6 +12,7 @@ struct SCoarseMesh {
   std::vector<CbVector3f> positions;
   std::vector<CTriangulation::Triangle> triangles;
   std::vector<uint32_t> members, firstMember;  // the original vertices of each vertex, and where they begin
+  float fineness = 0;                          // mm between neighbouring original vertices, on average
 };
 
 /// Keeps one vertex in each cube of a grid, the outermost one. Quick, but folds and errors of a tenth of a cube may

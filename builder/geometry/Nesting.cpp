@@ -3,9 +3,11 @@
 #include <tbb/parallel_for.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <memory>
 #include <set>
+#include <utility>
 
 #include "builder/geometry/Coarsen.h"
 #include "builder/geometry/NestingLayout.h"
@@ -29,6 +31,7 @@ constexpr int c_settlingSteps = 25, c_settlingRounds = 60;
 constexpr float c_settlingReach = 0.15f;  // mm; what comes closer than that beyond the distance is watched
 constexpr float c_settlingSlack = 0.06f;  // mm that pieces may move before their surfaces are searched again
 constexpr uint32_t c_fineMesh = 6000;     // triangles; above that a coarser mesh is measured
+constexpr float c_bulge = 0.02f;          // per mm; enough for a radius of 3 mm on both sides
 constexpr float c_coarseCell = 0.6f;      // mm
 constexpr float c_pi = std::numbers::pi_v<float>;
 
@@ -43,7 +46,8 @@ struct SStandingPiece {
   const CSpatialIndex* index = nullptr;
   std::unique_ptr<CSpatialIndex> ownIndex;
   CbMatrix4Rf toFine;
-  float Measure(const SStandingPiece&, const CbMatrix4Rf& aToB, const CSurfaceTree::Pair&, float coarse) const;
+  float Measure(const SStandingPiece& other, const CbMatrix4Rf& toOther, std::span<const CSurfaceTree::Pair>,
+                float limit) const;
 };
 
 /// Which pieces stand where.
@@ -137,34 +141,34 @@ void CNester::PreparePieces(std::span<const SNestingPiece> obstacles, std::span<
   });
 }
 
-/// The distance between the real surfaces near a place where the coarse ones are close.
-/// `aToB` leads from the one piece's coordinates to the other's.
-float SStandingPiece::Measure(const SStandingPiece& b, const CbMatrix4Rf& aToB, const CSurfaceTree::Pair& pair,
-                              float coarse) const {
-  const auto measure = [&](const SStandingPiece& from, const SStandingPiece& to, const CbMatrix4Rf& way,
-                           uint32_t triangle, uint32_t other, float nearest) {
-    const auto& corners = from.surface->GetTriangle(triangle);
-    const auto& face = to.surface->GetTriangle(other);
-    const auto positions = to.surface->GetPositions();
-    const bool isFine = face[0] < to.coarse.positions.size();
-    const CbMatrix4Rf toOther = from.toFine.GetInverse() * way, toIndex = toOther * to.toFine;
-    for (uint32_t corner : corners) {
-      if (corner >= from.coarse.positions.size()) continue;  // of a support, which is exact
-      for (uint32_t i = from.coarse.firstMember[corner]; i < from.coarse.firstMember[corner + 1]; ++i) {
-        const CbVector3f& p = from.fine[from.coarse.members[i]];
-        if (isFine) {
-          if (const auto hit = to.index->FindNearest(toIndex.TransformPoint(p), nearest)) nearest = hit->distance;
-        } else {
-          const CbVector3f q = toOther.TransformPoint(p), &a = positions[face[0]], &b = positions[face[1]],
-                           &c = positions[face[2]];
-          nearest = std::min(nearest, (q - FindNearestOnTriangle(q, a, b, c).ToCartesian(a, b, c)).Length());
+/// The distance of the real points of this piece to the real surface of the other one, near the places where the coarse
+/// surfaces are close; the limit when it is not smaller.
+float SStandingPiece::Measure(const SStandingPiece& other, const CbMatrix4Rf& toOther,
+                              std::span<const CSurfaceTree::Pair> close, float limit) const {
+  const CbMatrix4Rf toSurface = toFine.GetInverse() * toOther, toIndex = toSurface * other.toFine;
+  const auto positions = other.surface->GetPositions();
+  std::vector<bool> isMeasured(coarse.positions.size());
+  float nearest = limit;
+  for (const auto& [triangle, otherTriangle] : close) {
+    const auto& face = other.surface->GetTriangle(otherTriangle);
+    const bool isCoarse = face[0] < other.coarse.positions.size();
+    for (uint32_t corner : surface->GetTriangle(triangle)) {
+      if (corner >= coarse.positions.size()) continue;  // of a support, which is exact
+      if (isCoarse && isMeasured[corner]) continue;
+      if (isCoarse) isMeasured[corner] = true;
+      for (uint32_t i = coarse.firstMember[corner]; i < coarse.firstMember[corner + 1]; ++i) {
+        const CbVector3f& p = fine[coarse.members[i]];
+        if (isCoarse) {
+          if (const auto hit = other.index->FindNearest(toIndex.TransformPoint(p), nearest)) nearest = hit->distance;
+          continue;
         }
+        const CbVector3f q = toSurface.TransformPoint(p);
+        const CbVector3f &u = positions[face[0]], &v = positions[face[1]], &w = positions[face[2]];
+        nearest = std::min(nearest, (q - FindNearestOnTriangle(q, u, v, w).ToCartesian(u, v, w)).Length());
       }
     }
-    return nearest;
-  };
-  const float nearest = measure(*this, b, aToB, pair[0], pair[1], coarse);
-  return measure(b, *this, aToB.GetInverse(), pair[1], pair[0], nearest);
+  }
+  return nearest;
 }
 
 /// The whole plate, or a part of it: its left side, or its middle.
@@ -307,6 +311,23 @@ std::vector<SSolution> CNester::Grow(const std::vector<size_t>& pieces, const Wa
   return reached;
 }
 
+/// The closest pairs of each spot: one of them stays the closest when the pieces move a little.
+std::vector<CSurfaceTree::Pair> Thin(std::span<const CSurfaceTree::SNearest> close) {
+  constexpr int c_PairsOfSpot = 8;
+  struct SSpot {
+    CbVector3f middle;
+    int count;
+  };
+  std::vector<SSpot> spots;
+  std::vector<CSurfaceTree::Pair> result;
+  for (const CSurfaceTree::SNearest& nearest : close) {
+    auto spot = std::ranges::find_if(spots, [&](const SSpot& s) { return (s.middle - nearest.point).Length() < 0.7f; });
+    if (spot == spots.end()) spot = spots.insert(spots.end(), {nearest.point, 0});
+    if (++spot->count <= c_PairsOfSpot) result.push_back(nearest.pair);
+  }
+  return result;
+}
+
 /// The search looks at sections; here the surfaces themselves are pushed to the exact distance.
 /// Nothing when that does not succeed.
 std::optional<SSolution> CNester::Settle(const SSolution& solution, const Walls& walls) const {
@@ -333,6 +354,7 @@ std::optional<SSolution> CNester::Settle(const SSolution& solution, const Walls&
     size_t a, b;
     std::vector<CSurfaceTree::Pair> close;
     float validFor = -1;  // mm that they may still move until other triangles come close
+    float error = 0;      // mm by which the real surfaces are closer than the coarse ones
   };
   std::vector<SNeighbours> neighbours;
   for (size_t b = first; b < standing.size(); ++b)
@@ -345,47 +367,58 @@ std::optional<SSolution> CNester::Settle(const SSolution& solution, const Walls&
     CbVector2f armA, armB, normal;  // from the middles to the place; from b to a
   };
   std::vector<std::vector<SContact>> found(neighbours.size());
+  /// The distance of the real surfaces of two neighbours whose coarse ones are `seeming` apart.
+  const auto measure = [&](const SNeighbours& pair, float seeming) {
+    const SStanding &a = standing[pair.a], &b = standing[pair.b];
+    if (!a.piece->index && !b.piece->index) return seeming;
+    const CbMatrix4Rf aToB = CbMatrix4Rf::CreateRotation({0, 0, 1}, a.place.angle) *
+                             CbMatrix4Rf::CreateTranslation({a.place.x - b.place.x, a.place.y - b.place.y, 0}) *
+                             CbMatrix4Rf::CreateRotation({0, 0, 1}, -b.place.angle);
+    std::vector<CSurfaceTree::Pair> turned;
+    for (const auto& [own, other] : pair.close) turned.push_back({other, own});
+    const float real =
+        b.piece->Measure(*a.piece, aToB.GetInverse(), turned, a.piece->Measure(*b.piece, aToB, pair.close, seeming));
+    // Between its points a surface may reach a little farther.
+    const float fineA = a.piece->coarse.fineness, fineB = b.piece->coarse.fineness;
+    return real - c_bulge * (fineA * fineA + fineB * fineB);
+  };
+  bool isSearchedAnew = false;
   for (int step = 0; step < c_settlingSteps; ++step) {
     tbb::parallel_for(size_t(0), neighbours.size(), [&](size_t i) {
-      auto& [indexA, indexB, close, validFor] = neighbours[i];
+      auto& [indexA, indexB, close, validFor, error] = neighbours[i];
       const auto &a = standing[indexA], &b = standing[indexB];
-      const float distance = options_.minimumDistance + c_exactMargin;
       found[i].clear();
       const CbVector2f way{b.place.x - a.place.x, b.place.y - a.place.y};
       const float cosine = std::cos(a.place.angle), sine = std::sin(a.place.angle);
       const CSurfaceTree::SPlace place{std::cos(b.place.angle - a.place.angle), std::sin(b.place.angle - a.place.angle),
                                        cosine * way.x + sine * way.y, cosine * way.y - sine * way.x};
       if (validFor < 0) {
-        const float limit = distance + c_settlingReach + c_settlingSlack;
+        const float limit = options_.minimumDistance + error + c_settlingReach + c_settlingSlack;
         const float apart = way.Length() - a.piece->shape->GetRadius() - b.piece->shape->GetRadius() - limit;
         close.clear();
-        if (apart < 0) close = a.piece->surface->FindClose(*b.piece->surface, place, limit);
+        if (apart < 0) {
+          const auto all = a.piece->surface->FindClose(*b.piece->surface, place, limit);
+          close = Thin(all);
+          if (!all.empty() && error == 0) error = all.front().distance - measure(neighbours[i], all.front().distance);
+        }
         validFor = std::max(apart, 0.0f) + c_settlingSlack;
       }
+      const float distance = options_.minimumDistance + c_exactMargin + error;
       const auto turn = [&](const CbVector3f& p) {
         return CbVector2f{cosine * p.x - sine * p.y, sine * p.x + cosine * p.y};
       };
-      struct SPlace {
-        CSurfaceTree::SNearest nearest;
-        CSurfaceTree::Pair pair;
-      };
-      std::vector<SPlace> places;
+      std::vector<CSurfaceTree::SNearest> places;
       for (const CSurfaceTree::Pair& pair : close) {
-        places.push_back({a.piece->surface->Measure(*b.piece->surface, place, pair), pair});
-        if (places.back().nearest.distance >= distance + c_settlingReach) places.pop_back();
+        places.push_back(a.piece->surface->Measure(*b.piece->surface, place, pair));
+        if (places.back().distance >= distance + c_settlingReach) places.pop_back();
       }
       // Of places next to each other, the closest counts.
-      std::ranges::stable_sort(places, {}, [](const SPlace& p) { return p.nearest.distance; });
-      const bool isFine = a.piece->index || b.piece->index;
-      const CbMatrix4Rf aToB = CbMatrix4Rf::CreateRotation({0, 0, 1}, a.place.angle) *
-                               CbMatrix4Rf::CreateTranslation({-way.x, -way.y, 0}) *
-                               CbMatrix4Rf::CreateRotation({0, 0, 1}, -b.place.angle);
+      std::ranges::stable_sort(places, {}, &CSurfaceTree::SNearest::distance);
       std::vector<CbVector3f> taken;
-      for (const auto& [nearest, pair] : places) {
+      for (const CSurfaceTree::SNearest& nearest : places) {
         if (std::ranges::any_of(taken, [&](const CbVector3f& p) { return (p - nearest.point).Length() < 1; })) continue;
         taken.push_back(nearest.point);
-        const float real = isFine ? a.piece->Measure(*b.piece, aToB, pair, nearest.distance) : nearest.distance;
-        found[i].push_back({indexA, indexB, real - distance, turn(nearest.point), turn(nearest.other) - way,
+        found[i].push_back({indexA, indexB, nearest.distance - distance, turn(nearest.point), turn(nearest.other) - way,
                             nearest.distance > 1e-3f ? turn((nearest.point - nearest.other) / nearest.distance)
                                                      : -way.GetNormalized()});
       }
@@ -405,10 +438,27 @@ std::optional<SSolution> CNester::Settle(const SSolution& solution, const Walls&
       }
     }
     if (std::ranges::all_of(contacts, [](const SContact& contact) { return contact.gap > 0.001f - c_exactMargin; })) {
+      if (!std::exchange(isSearchedAnew, true)) {  // something else may have come close meanwhile
+        for (SNeighbours& pair : neighbours) pair.validFor = -1;
+        continue;
+      }
+      // Now the real surfaces: where they are closer than they seemed, the pieces have to move once more.
+      std::atomic<bool> isSettled = true;
+      tbb::parallel_for(size_t(0), neighbours.size(), [&](size_t i) {
+        if (found[i].empty()) return;
+        const float seeming = found[i].front().gap + options_.minimumDistance + c_exactMargin + neighbours[i].error;
+        const float real = measure(neighbours[i], seeming);
+        if (real > options_.minimumDistance) return;
+        neighbours[i].error = std::max(neighbours[i].error, seeming - real);
+        isSettled = false;
+      });
+      if (!isSettled) continue;
       SSolution settled = solution;
       for (size_t i = first; i < standing.size(); ++i) settled.places[i - first] = standing[i].place;
       return settled;
     }
+
+    isSearchedAnew = false;
 
     // Each of the two gives way by its share, in moving and in turning, until all gaps are open or nothing helps.
     for (SStanding& piece : standing) piece.moved = {}, piece.turned = 0;

@@ -85,7 +85,7 @@ CSurfaceTree::SNearest CSurfaceTree::Measure(const CSurfaceTree& otherTree, cons
     const float square = (onA - onB).SquaredLength();
     if (square >= least) return;
     least = square;
-    best = {0, onA, onB};
+    best = {0, onA, onB, pair};
   };
   for (size_t k = 0; k < 3; ++k) {
     offer(a[k], FindNearestOnTriangle(a[k], b[0], b[1], b[2]).ToCartesian(b[0], b[1], b[2]));
@@ -103,9 +103,9 @@ CSurfaceTree::SNearest CSurfaceTree::Measure(const CSurfaceTree& otherTree, cons
   return best;
 }
 
-std::vector<CSurfaceTree::Pair> CSurfaceTree::FindClose(const CSurfaceTree& other, const SPlace& place,
-                                                        float limit) const {
-  std::vector<Pair> result;
+std::vector<CSurfaceTree::SNearest> CSurfaceTree::FindClose(const CSurfaceTree& other, const SPlace& place,
+                                                            float limit) const {
+  std::vector<SNearest> result;
   if (triangles_.empty() || other.triangles_.empty()) return result;
   const float cosine = std::abs(place.cosine), sine = std::abs(place.sine);
   std::vector<Pair> open{{0, 0}};  // of nodes
@@ -122,10 +122,17 @@ std::vector<CSurfaceTree::Pair> CSurfaceTree::FindClose(const CSurfaceTree& othe
       for (uint32_t k = b.first; k < b.first + b.count; ++k) {
         const SBall& ball = other.balls_[k];
         const CbVector3f centre = place.Apply(ball.centre);
+        const Corners corners = other.GetCorners(k, place);
         for (uint32_t i = a.first; i < a.first + a.count; ++i) {
-          const float reach = ball.radius + balls_[i].radius + limit;
-          if ((centre - balls_[i].centre).SquaredLength() >= reach * reach) continue;
-          if (Measure(other, place, {i, k}).distance < limit) result.push_back({i, k});
+          // Quick tests first: ball to ball, then ball to triangle.
+          const SBall& own = balls_[i];
+          const float reach = own.radius + limit;
+          if ((centre - own.centre).SquaredLength() >= (reach + ball.radius) * (reach + ball.radius)) continue;
+          const CbVector3f onOther = FindNearestOnTriangle(own.centre, corners[0], corners[1], corners[2])
+                                         .ToCartesian(corners[0], corners[1], corners[2]);
+          if ((onOther - own.centre).SquaredLength() >= reach * reach) continue;
+          const SNearest nearest = Measure(other, place, {i, k});
+          if (nearest.distance < limit) result.push_back(nearest);
         }
       }
     } else if (b.count > 0 || (a.count == 0 && a.half.SquaredLength() >= b.half.SquaredLength())) {
@@ -136,6 +143,7 @@ std::vector<CSurfaceTree::Pair> CSurfaceTree::FindClose(const CSurfaceTree& othe
       open.push_back({indexA, b.first + 1});
     }
   }
+  std::ranges::stable_sort(result, {}, &SNearest::distance);
   return result;
 }
 

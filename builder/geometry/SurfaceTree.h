@@ -25,12 +25,13 @@ class CSurfaceTree {
   struct SNearest {
     float distance;           // 0 when the two cross
     CbVector3f point, other;  // on this surface and on the other one, both as seen from here
+    Pair pair;
   };
   std::span<const CbVector3f> GetPositions() const { return positions_; }
   const CTriangulation::Triangle& GetTriangle(uint32_t triangle) const { return triangles_[triangle]; }
 
-  /// The pairs of triangles that are closer than `limit`. After small moves only they need to be measured again.
-  std::vector<Pair> FindClose(const CSurfaceTree& other, const SPlace&, float limit) const;
+  /// All pairs of triangles that are closer than `limit`, the nearest first.
+  std::vector<SNearest> FindClose(const CSurfaceTree& other, const SPlace&, float limit) const;
   SNearest Measure(const CSurfaceTree& other, const SPlace&, const Pair&) const;
 
  private:
