@@ -11,6 +11,7 @@
 
 #include "builder/geometry/Coarsen.h"
 #include "builder/geometry/NestingLayout.h"
+#include "builder/geometry/PlatformSolids.h"
 #include "builder/geometry/SurfaceTree.h"
 #include "foundation/shapes/Ray.h"
 #include "foundation/shapes/SpatialIndex.h"
@@ -94,6 +95,7 @@ void CNester::PreparePieces(std::span<const SNestingPiece> obstacles, std::span<
   struct SBody {
     std::vector<CbVector3f> positions;
     std::vector<CTriangulation::Triangle> triangles;
+    std::vector<CbVector2f> outline;
   };
   std::vector<SBody> bodies(pieces_.size());
   highest_.resize(pieces_.size());
@@ -109,6 +111,8 @@ void CNester::PreparePieces(std::span<const SNestingPiece> obstacles, std::span<
         positions.push_back(source.pose.TransformPoint(p));
         highest_[i] = std::max(highest_[i], positions.back().z);
       }
+      const std::vector<CbVector2f> outline = ComputeOutline(positions);
+      body.outline.insert(body.outline.end(), outline.begin(), outline.end());
       std::span<const CTriangulation::Triangle> triangles = mesh->GetTriangles();
       if (mesh == source.model && mesh->GetTriangleCount() > c_fineMesh) {
         piece.coarse = Coarsen(positions, triangles, c_coarseCell);
@@ -132,7 +136,7 @@ void CNester::PreparePieces(std::span<const SNestingPiece> obstacles, std::span<
     piece.isFixed = i < obstacles_;
     piece.mayTurn = !piece.isFixed && pieces[i - obstacles_].mayTurn;
     if (body.triangles.empty()) return;
-    piece.shape = std::make_unique<CNestingShape>(body.positions, body.triangles, sections,
+    piece.shape = std::make_unique<CNestingShape>(body.positions, body.triangles, body.outline, sections,
                                                   options_.minimumDistance + c_searchMargin);
     const CbVector2f middle = piece.shape->GetMiddle();
     for (CbVector3f& p : body.positions) p = p - CbVector3f{middle.x, middle.y, 0};

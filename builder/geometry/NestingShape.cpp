@@ -5,7 +5,6 @@
 #include <functional>
 #include <tuple>
 
-#include "builder/geometry/PlatformSolids.h"
 #include "foundation/shapes/BoundingBox3D.h"
 #include "foundation/shapes/Ray.h"
 
@@ -31,25 +30,19 @@ int CNestingShape::SSections::GetIndexAbove(float height) const {
 }
 
 CNestingShape::CNestingShape(std::span<const CbVector3f> positions, std::span<const CTriangulation::Triangle> triangles,
-                             const SSections& sections, float minimumDistance)
+                             std::span<const CbVector2f> outline, const SSections& sections, float minimumDistance)
     : minimumDistance_(minimumDistance) {
   KvBoundingBox3D box;
   for (const CbVector3f& p : positions) box.Extend(p);
   middle_ = {box.GetCenter().x, box.GetCenter().y};
   std::vector<CbVector3f> local(positions.begin(), positions.end());
-  for (CbVector3f& p : local) {
-    p.x -= middle_.x;
-    p.y -= middle_.y;
-    radius_ = std::max(radius_, std::hypot(p.x, p.y));
-  }
-  const std::vector<CbVector2f> hull = ComputeOutline(local);
+  for (CbVector3f& p : local) p = p - CbVector3f{middle_.x, middle_.y, 0};
+  for (const CbVector2f& p : outline) radius_ = std::max(radius_, (p - middle_).Length());
   reach_.resize(c_Directions);
   for (int i = 0; i < c_Directions; ++i) {
     const float angle = 2 * std::numbers::pi_v<float> * float(i) / c_Directions;
     const CbVector2f direction{std::cos(angle), std::sin(angle)};
-    float reach = 0;
-    for (const CbVector2f& p : hull) reach = std::max(reach, Dot(p, direction));
-    reach_[size_t(i)] = reach;
+    for (const CbVector2f& p : outline) reach_[size_t(i)] = std::max(reach_[size_t(i)], Dot(p - middle_, direction));
   }
 
   const float width = box.GetWidth(), depth = box.GetHeight();

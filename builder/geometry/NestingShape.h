@@ -38,9 +38,10 @@ class CNestingShape {
     int section;
   };
 
-  /// `positions` are those of the standing piece, the ground is z = 0.
-  CNestingShape(std::span<const CbVector3f> positions, std::span<const CTriangulation::Triangle>, const SSections&,
-                float minimumDistance);
+  /// `positions` are those of the standing piece, the ground is z = 0. `outline` is its convex hull seen from above:
+  /// the exact one, also when the mesh is a coarser one.
+  CNestingShape(std::span<const CbVector3f> positions, std::span<const CTriangulation::Triangle>,
+                std::span<const CbVector2f> outline, const SSections&, float minimumDistance);
 
   CbVector2f GetMiddle() const { return middle_; }  // of the box; all other coordinates are relative to it
   float GetRadius() const { return radius_; }

@@ -52,7 +52,7 @@ std::vector<SStanding> Stand(std::span<const SNestingPiece> pieces,
 
 void ExpectApartAndInside(const std::vector<SStanding>& standing, float distance, const SBuildVolume& volume) {
   for (size_t a = 0; a < standing.size(); ++a) {
-    EXPECT_TRUE(volume.IsInside(standing[a].mesh, {}, 2e-3f)) << a;
+    EXPECT_TRUE(volume.IsInside(standing[a].mesh, {})) << a;
     for (size_t b = 0; b < a; ++b) {
       EXPECT_TRUE(standing[a].tree->FindClose(*standing[b].tree, {}, distance).empty()) << a << " and " << b;
     }
@@ -137,7 +137,9 @@ TEST(Nesting, FineMeshesKeepTheDistanceToo) {
   const SBuildVolume volume{EContour::Rectangle, 22, 22, 30};
   const auto places = NestPieces(pieces, {}, volume, {.minimumDistance = 0.7f});
   EXPECT_EQ(CountPlaced(places), 4u);
-  ExpectApartAndInside(Stand(pieces, places), 0.7f, volume);
+  const auto standing = Stand(pieces, places);
+  ExpectApartAndInside(standing, 0.7f, volume);
+  for (const SStanding& piece : standing) EXPECT_TRUE(volume.IsInside(piece.mesh, {}, 0));
 }
 
 TEST(Nesting, TurnsOnlyWhatMayTurn) {
