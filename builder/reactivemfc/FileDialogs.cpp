@@ -76,7 +76,8 @@ bool ShowFolderDialog(QWidget* owner, const QString& initialFolder, QString& pat
 }
 
 bool ShowStringDialog(QWidget* parent, const QString& title, QString& text, bool isMultiLine, bool hasCancel) {
-  CDialog dialog({.Caption = title, .Size = {isMultiLine ? 240 : 160, 0}, .ResizeMode = EResize::Both});
+  CDialog dialog(
+      {.Caption = title, .Size = isMultiLine ? QSize(240, 110) : QSize(160, 0), .ResizeMode = EResize::Both});
   CFormLayout form(&dialog);
   CEditCtrl* line = nullptr;
   CMultiLineEditCtrl* lines = nullptr;

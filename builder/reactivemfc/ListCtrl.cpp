@@ -41,7 +41,9 @@ class CChoiceDelegate : public QStyledItemDelegate {
     box->SetItems(cell.Choices);
     box->SetValue(cell.Text);
     auto* const self = const_cast<CChoiceDelegate*>(this);
-    box->OnClose = [self, box] { Q_EMIT self->closeEditor(box); };
+    box->OnClose = [self, box] {
+      if (!box->isHidden()) Q_EMIT self->closeEditor(box);  // else the list has been filled anew
+    };
     connect(box, &QComboBox::activated, box, [self, box] {
       box->setProperty("isChosen", true);
       Q_EMIT self->commitData(box);

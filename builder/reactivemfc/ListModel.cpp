@@ -48,17 +48,12 @@ void CListModel::sort(int column, Qt::SortOrder order) {
   sortOrder_ = order;
   Sort();
 
-  std::map<const SListRow*, std::pair<int, size_t>> places;
-  for (size_t group = 0; group < order_.size(); ++group) {
-    for (size_t i = 0; i < order_[group].size(); ++i) {
-      places[&content_.Rows[order_[group][i]]] = {static_cast<int>(i), group};
-    }
-  }
+  std::map<const SListRow*, QModelIndex> places;
+  ForEachRow([&](const QModelIndex& index, const SListRow& row) { places[&row] = index; });
   QModelIndexList after;
   for (qsizetype i = 0; i < before.size(); ++i) {
     const auto place = places.find(rows[static_cast<size_t>(i)]);
-    after << (place == places.end() ? before[i]
-                                    : createIndex(place->second.first, before[i].column(), place->second.second));
+    after << (place == places.end() ? before[i] : place->second.siblingAtColumn(before[i].column()));
   }
   changePersistentIndexList(before, after);
   Q_EMIT layoutChanged();
@@ -83,20 +78,20 @@ void CListModel::Sort() {
 
 const SListRow* CListModel::GetRow(const QModelIndex& index) const {
   if (!index.isValid() || IsGroup(index)) return nullptr;
-  return &content_.Rows[order_[index.internalId()][static_cast<size_t>(index.row())]];
+  return &content_.Rows[FindRow(index)];
 }
 
 void CListModel::ForEachRow(const std::function<void(const QModelIndex&, const SListRow&)>& callback) const {
   for (size_t group = 0; group < order_.size(); ++group) {
     for (size_t i = 0; i < order_[group].size(); ++i) {
-      callback(createIndex(static_cast<int>(i), 0, group), content_.Rows[order_[group][i]]);
+      callback(MakeIndex(i, 0, group), content_.Rows[order_[group][i]]);
     }
   }
 }
 
 bool CListModel::setData(const QModelIndex& index, const QVariant& value, int role) {
   if (!GetRow(index)) return false;
-  SListRow& row = content_.Rows[order_[index.internalId()][static_cast<size_t>(index.row())]];
+  SListRow& row = content_.Rows[FindRow(index)];
   if (role == Qt::CheckStateRole) {
     row.IsChecked = value.toInt() == Qt::Checked;
     Q_EMIT dataChanged(index, index, {Qt::CheckStateRole});
@@ -109,13 +104,13 @@ bool CListModel::setData(const QModelIndex& index, const QVariant& value, int ro
 
 QModelIndex CListModel::index(int row, int column, const QModelIndex& parent) const {
   if (!hasIndex(row, column, parent)) return {};
-  if (parent.isValid()) return createIndex(row, column, static_cast<quintptr>(parent.row()));
+  if (parent.isValid()) return MakeIndex(static_cast<size_t>(row), column, static_cast<size_t>(parent.row()));
   return createIndex(row, column, HasGroups() ? c_group : 0);
 }
 
 QModelIndex CListModel::parent(const QModelIndex& index) const {
   if (!index.isValid() || !HasGroups() || IsGroup(index)) return {};
-  return GetGroupIndex(static_cast<int>(index.internalId()));
+  return GetGroupIndex(static_cast<int>(GetGroup(index)));
 }
 
 int CListModel::rowCount(const QModelIndex& parent) const {

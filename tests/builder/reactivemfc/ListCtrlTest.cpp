@@ -138,6 +138,21 @@ TEST_F(ListCtrlTest, SortingKeepsGroupsAndTheLastRowInTheirPlace) {
   EXPECT_EQ(list.selectionModel()->selectedRows().value(0).data(), "b");
 }
 
+// Minutes, if Qt's table of selected rows degenerates.
+TEST_F(ListCtrlTest, TenThousandSelectedRowsCanBeSorted) {
+  CListCtrl list({.Columns = {"Name", "Path"}, .MultiSelect = true});
+  SListContent content{.Groups = std::vector<SListGroup>(10)};
+  for (int i = 0; i < 10'000; ++i) {
+    const QString key = QString::number(i);
+    content.Rows.push_back({.Key = key, .Cells = {key, {key, {}, -i}}, .Group = i % 10});
+  }
+  list.SetContent(content);
+  list.selectAll();
+  list.sortByColumn(1, Qt::AscendingOrder);
+  EXPECT_EQ(list.selectionModel()->selectedRows().size(), 10'000);
+  EXPECT_EQ(ReadRows(list).value(1), "9990");
+}
+
 TEST_F(ListCtrlTest, RefillingKeepsPlaceAndOwnWidths) {
   CListCtrl list({.Columns = {"Name", "Path"}});
   SListContent content;
