@@ -62,11 +62,11 @@ void KvTrackBall::SetRotationConstraintSelectionThreshold(float threshold) {
 void KvTrackBall::SetSceneObject(KvSceneObject& object) {
   object_ = &object;
   hasGivenSphere_ = false;
-  pivotObject_ = nullptr;
   parentWorldRotation_ = parentWorldXform_ = localXform_ = {};
   objectBound_ = !object.IsKindOf(KvCameraObject::RTTI);
   if (objectBound_) {
     centerMode_ = Object;
+    pivotObject_ = nullptr;
     if (const KvGroupObject* father = object.GetFather()) {
       parentWorldRotation_ = father->GetWorldRotation();
       parentWorldXform_ = father->GetWorldXform();
@@ -159,8 +159,7 @@ void KvTrackBall::prepare(QPoint point) {
       rotation_.SetMaxRadiusAccordingToFocusRegion();
       break;
     case CameraPivotObject:
-      pivotObject_->ComputeBoundingSphere();
-      rotation_.SetCenter(localToGlobal(pivotObject_->GetBoundingSphere().GetCenter()));
+      rotation_.SetCenter(pivotObject_->GetWorldBoundingSphere().GetCenter());
       break;
     case CameraPickPoint:
       rotation_.SetCenter(point);

@@ -45,7 +45,7 @@ class KvEffectPhongPenetration : public KvEffectPhong {
   void SetPenetrationColorEmissive(KvColorRGBA color) { emissive_ = color; }
   void SetPenetrationMode(EPenetrationMode mode) { mode_ = mode; }
   /// Both count alike: only counting where the depth test fails also works with the camera inside a volume.
-  void SetStencilMode(EStencilMode mode) { stencilMode_ = mode; }
+  void SetStencilMode(EStencilMode /*mode*/) {}
   /// Whether transparent objects are drawn without any marks.
   void SetIgnorePenetrationTransparentMode(bool ignore) { ignoreTransparent_ = ignore; }
   bool GetIgnorePenetrationTransparentMode() const { return ignoreTransparent_; }
@@ -86,6 +86,5 @@ class KvEffectPhongPenetration : public KvEffectPhong {
   std::vector<SVolume> penetrating_;
   KvEffectPhong* additionalEffect_ = nullptr;
   EPenetrationMode mode_ = EPenetrationMode::Inside;
-  EStencilMode stencilMode_ = EStencilMode::DepthPass;
   bool ignoreTransparent_ = false;
 };

@@ -4,6 +4,7 @@
 #include <QGuiApplication>
 #include <QThread>
 #include <atomic>
+#include <mutex>
 
 namespace {
 

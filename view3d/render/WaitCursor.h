@@ -1,7 +1,5 @@
 #pragma once
 
-#include <mutex>
-
 #include "foundation/base/Observable.h"
 
 /// Shows the wait cursor for as long as it lives. Guards nest and may stand on several threads.

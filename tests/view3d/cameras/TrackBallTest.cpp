@@ -148,6 +148,15 @@ TEST_P(TrackBall, VisibleSideFollowsTheMouse) {
   }
 }
 
+TEST_P(TrackBall, BallOfTheCameraStandsOnItsPivotObject) {
+  trackBall_.SetSceneObject(camera(), object_);
+  cameraObject_.BeginDragging(trackBall_);
+  trackBall_.OnBeginRotation(c_path[0]);
+  const CbVector2f center = onScreen(*object_, {1, 2, 3});
+  EXPECT_NEAR(trackBall_.GetCenter().x, center.x / 300 - 400.0f / 300, 1e-3f);
+  EXPECT_NEAR(trackBall_.GetCenter().y, 1 - center.y / 300, 1e-3f);
+}
+
 TEST_P(TrackBall, DragWithoutMovesKeepsTheCamera) {
   const KvCamera before = camera();
   cameraObject_.SetRotationPivot({7, 8, 9});
