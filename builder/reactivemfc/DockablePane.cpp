@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QContextMenuEvent>
+#include <QToolButton>
 
 #include "builder/reactivemfc/Icons.h"
 
@@ -46,6 +47,8 @@ CToolBar::CToolBar(const QString& title, const QList<QAction*>& actions, const S
   setMovable(false);
   setContextMenuPolicy(Qt::PreventContextMenu);
   setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+  // No menu has these commands.
+  for (QToolButton* const button : findChildren<QToolButton*>()) button->setFocusPolicy(Qt::TabFocus);
 }
 
 CView::CView() {

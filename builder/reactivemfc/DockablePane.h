@@ -25,7 +25,7 @@ class CDockablePane : public QDockWidget {
 class CToolBar : public QToolBar {
  public:
   struct Settings {
-    bool IsPlain = false;  // inside a pane: no handle, no border
+    bool IsPlain = false;  // inside a pane: no handle, no border; the Tab key reaches its buttons
   };
   /// Null stands for a separator. The actions stay the caller's.
   CToolBar(const QString& title, const QList<QAction*>& actions, const Settings& settings);
