@@ -109,11 +109,6 @@ CAvailableModelsFilterControl::CAvailableModelsFilterControl(CListCtrl& list)
       *this, State(), Via(&CVNBState::AvailableModels, &CAvailableModels::Filter),
       [](const QString& filter) { return CSetFilterOfAvailableModelsAction{filter}; },
       Via(&CVNBState::AvailableModels, &CAvailableModels::FilterValidation));
-  // What is typed or scanned next replaces it.
-  confirmation_ = State().Subscribe([](const CVNBState& state) { return &state.AvailableModels.ConfirmedFilter; },
-                                    [this](const CVNBState& state) {
-                                      if (!state.AvailableModels.ConfirmedFilter->isEmpty()) selectAll();
-                                    });
 }
 
 bool CAvailableModelsFilterControl::event(QEvent* event) {
@@ -130,6 +125,7 @@ bool CAvailableModelsFilterControl::OnKeyDown(int key, bool isShifted) {
     case Qt::Key_Enter:
       ReportEdit();
       State().Dispatch(CConfirmFilterOfAvailableModelsAction());
+      selectAll();  // what is typed or scanned next replaces it
       return true;
     case Qt::Key_Down:
     case Qt::Key_Tab:

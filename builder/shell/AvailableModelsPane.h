@@ -25,7 +25,6 @@ class CAvailableModelsFilterControl : public CEditCtrl {
   bool OnKeyDown(int key, bool isShifted);
 
   CListCtrl& list_;
-  CSubscription confirmation_;
 };
 
 /// Shows the one selected model file in 3D, when the selection has been the same for half a second.

@@ -20,7 +20,10 @@ QString FindHelpPage(const QString& dataFolder, const QString& language, uint32_
 }
 
 void ShowHelp(const QString& dataFolder, const QString& language, uint32_t topic) {
-  QDesktopServices::openUrl(QUrl::fromLocalFile(FindHelpPage(dataFolder, language, topic)));
+  const QString page = FindHelpPage(dataFolder, language, topic);
+  if (!QDesktopServices::openUrl(QUrl::fromLocalFile(page))) {
+    throw CbException("There is no browser to show the help:\n\n" + page);
+  }
 }
 
 bool RestartProgram() {

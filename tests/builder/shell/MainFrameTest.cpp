@@ -11,6 +11,7 @@
 #include "builder/actions/LayerActions.h"
 #include "builder/actions/ModelActions.h"
 #include "builder/reactivemfc/ListCtrl.h"
+#include "builder/shell/AvailableModelsPane.h"
 #include "builder/shell/DropTarget.h"
 #include "builder/shell/PaneQueries.h"
 #include "tests/builder/documents/DocumentsFixture.h"
@@ -167,6 +168,20 @@ TEST_F(MainFrameTest, ChoosingTheModelsBesideThePlatformGoesToTheFirstLayer) {
   QTest::mouseClick(layers.viewport(), Qt::LeftButton, {}, layers.visualRect(last).center());
   Settle();
   EXPECT_EQ(layers.GetSelectedKey(), platform.Layers[0].UUID->toString());
+}
+
+// A scanner types the code and Enter, faster than the idle loop.
+TEST_F(MainFrameTest, EveryScannedCodeReplacesTheOneBefore) {
+  State().Modify([](CVNBState& state) { state.Preferences.EnableBarcodeMode = true; });
+  Create("1");
+  Settle();
+  auto& filter = *window.findChild<CAvailableModelsFilterControl*>();
+  for (const char* const code : {"4711", "4711", "4712"}) {
+    QTest::keyClicks(&filter, code);
+    QTest::keyClick(&filter, Qt::Key_Return);
+    Settle();
+    EXPECT_EQ(State()->AvailableModels.ConfirmedFilter, code);
+  }
 }
 
 // What a pane does not show does not fill it anew.
