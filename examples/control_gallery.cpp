@@ -308,7 +308,6 @@ class CPanesWindow : public QMainWindow {
     fields.Add("Material:", new CComboBoxCtrl);
     fields.Add("Lot Number:", new CEditCtrl);
     fields.EndRow();
-    fields.Section();
     fields.Layouter().Add(new CToolBar(
         "Layers", MakeActions({"AddLayer", "RemoveLayer", "", "LayerAbove", "LayerBelow"}), {.IsPlain = true}));
     fields.Layouter().Add(new CListCtrl({.Columns = {"Layer", "Models"}, .EmptyText = "No layers."}));

@@ -13,7 +13,7 @@ CLayouter& MakeLayouter(QWidget* host) {
   QWidget* const inside = GetInside(host);
   if (auto* const present = dynamic_cast<CLayouter*>(inside->layout())) return *present;
   auto* const layouter = new CLayouter(inside);
-  layouter->SetMargins(LayoutPageMargins);
+  if (!qobject_cast<QDockWidget*>(host)) layouter->SetMargins(LayoutPageMargins);  // lists fill their panes
   return *layouter;
 }
 
@@ -28,8 +28,13 @@ void Name(QWidget* control, QString caption) {
 
 CFormLayout::CFormLayout(QWidget* host, ECaptions captions) : layouter_(MakeLayouter(host)), captions_(captions) {}
 
+CLayouter& CFormLayout::Layouter() {
+  if (std::exchange(isInSection_, false)) layouter_.End();
+  return layouter_;
+}
+
 void CFormLayout::Section(const QString& heading) {
-  if (isInSection_) layouter_.End();
+  Layouter();  // behind the one before
   isInSection_ = true;
   heading_ = heading;
   layouter_.BeginVertical().SetMargins(LayoutSectionSpacing);
@@ -87,9 +92,8 @@ CLayouter& CFormLayout::Add(const QString& caption, QWidget* control) {
 }
 
 void CFormLayout::AddButtons(const std::vector<QWidget*>& buttons) {
-  if (std::exchange(isInSection_, false)) layouter_.End();
   // Where the fields end, if there are any.
-  layouter_.BeginHorizontal().SetMargins(LayoutVerticalGap + (hasFields_ ? LayoutButtonMargins : QMargins()));
+  Layouter().BeginHorizontal().SetMargins(LayoutVerticalGap + (hasFields_ ? LayoutButtonMargins : QMargins()));
   layouter_.SetAlignment(5);
   for (QWidget* const button : buttons) {
     layouter_.Add(button);

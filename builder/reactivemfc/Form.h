@@ -29,7 +29,8 @@ class CFormLayout {
   /// Buttons at the right, behind the last section.
   void AddButtons(const std::vector<QWidget*>& buttons);
 
-  CLayouter& Layouter() { return layouter_; }
+  /// For what stands below the sections, over the whole width: the tool bar of a pane, and its list.
+  CLayouter& Layouter();
 
  private:
   CLayouter& BeginField();

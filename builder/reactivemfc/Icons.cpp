@@ -177,7 +177,7 @@ class CPictureEngine : public QIconEngine {
 
   QPixmap pixmap(const QSize& size, QIcon::Mode mode, QIcon::State) override {
     const int side = std::min(size.width(), size.height());
-    const bool isDark = IsDark(QGuiApplication::palette());
+    const bool isDark = IsDark(QGuiApplication::palette()) || mode == QIcon::Selected;  // selected rows are dark
     const auto key = std::make_tuple(side, mode == QIcon::Disabled, isDark);
     if (const auto found = cache_.find(key); found != cache_.end()) return found->second;
 

@@ -9,7 +9,7 @@
 namespace ReactiveMFC {
 
 // The same margins and gaps in all windows.
-inline constexpr QMargins LayoutPageMargins{6, 6, 6, 6};       // around a page, pane or dialog
+inline constexpr QMargins LayoutPageMargins{6, 6, 6, 6};       // around a page or dialog
 inline constexpr QMargins LayoutSheetMargins{10, 10, 10, 10};  // around the frame of a sheet
 inline constexpr QMargins LayoutSectionSpacing{0, 0, 0, 12};   // below a section
 inline constexpr QMargins LayoutCaptionMargins{8, 6, 8, 0};    // around a captioned field

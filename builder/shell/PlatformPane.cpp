@@ -90,7 +90,6 @@ CPlatformPane::CPlatformPane(CCommands& commands)
            });
 
   CListCtrl* const list = MakeLayerList(commands, this);
-  form.Section();
   form.Layouter().Add(new CToolBar(
       "Platform", commands.GetActions({AddLayer, RemoveLayer, None, LayerAbove, LayerBelow}), {.IsPlain = true}));
   form.Layouter().Add(list);
