@@ -5,6 +5,7 @@
 
 #include "builder/documents/BuildingJobs.h"
 #include "builder/documents/VNBDocumentTemplate.h"
+#include "builder/reactivemfc/Icons.h"
 #include "builder/reactivemfc/ProgressDialog.h"
 #include "builder/reactivemfc/VisualManager.h"
 #include "builder/shell/CommandLineArguments.h"
@@ -33,6 +34,7 @@ CVNBApplication::CVNBApplication() {
   QApplication::setApplicationName(settings->GetProductInformation().name);
   QApplication::setApplicationVersion(c_PRODUCT_VERSION);
   QApplication::setStyle(new CVisualManager);
+  QApplication::setWindowIcon(GetIcon("Application"));
   SetOperator(std::make_unique<CWindowOperator>());
   SetHelp(&ShowHelpTopic);
 }

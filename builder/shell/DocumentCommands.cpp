@@ -98,8 +98,14 @@ QStringList GetRecentFiles() { return OptionStore::Open()->value(c_RECENT_FILES)
 
 void AddRecentFile(const QString& path) {
   QStringList files = GetRecentFiles();
-  if (!files.isEmpty() && files.front() == path) return;
   files.removeAll(path);
   files.prepend(path);
   OptionStore::Open()->setValue(c_RECENT_FILES, files.mid(0, c_MAX_RECENT_FILES));
+}
+
+void OpenRecentFile(const QString& path) {
+  if (OpenDocumentFile(path)) return;
+  QStringList files = GetRecentFiles();
+  files.removeAll(path);
+  OptionStore::Open()->setValue(c_RECENT_FILES, files);
 }

@@ -21,3 +21,5 @@ void CloseDocument(CVNBDocument&);
 /// The documents that were opened or saved last, the newest first.
 QStringList GetRecentFiles();
 void AddRecentFile(const QString& path);
+/// One that cannot be opened any more leaves the list.
+void OpenRecentFile(const QString& path);

@@ -14,7 +14,6 @@
 #include "builder/documents/VNBDocumentTemplate.h"
 #include "builder/framework/Text.h"
 #include "builder/reactivemfc/DockablePane.h"
-#include "builder/reactivemfc/Icons.h"
 #include "builder/shell/AvailableModelsPane.h"
 #include "builder/shell/ChildView.h"
 #include "builder/shell/DocumentCommands.h"
@@ -34,7 +33,6 @@ constexpr char c_SIZE_KEY[] = "GUI 6.0/Window Size";
 }
 
 CMainFrame::CMainFrame() : documents_(new QTabWidget) {
-  setWindowIcon(GetIcon("Application"));
   setDockOptions(AnimatedDocks | AllowNestedDocks | AllowTabbedDocks);
   documents_->setDocumentMode(true);
   documents_->setTabsClosable(true);
@@ -127,6 +125,7 @@ void CMainFrame::ShowAsLast() {
   if (lastSize.isValid()) resize(lastSize);
   if (CanLoadWorkspace("Current")) LoadWorkspace("Current");
   showMaximized();
+  findChild<QDockWidget*>("Available Models")->setFocus();  // the day may begin with the barcode scanner
 }
 
 void CMainFrame::changeEvent(QEvent* event) {
@@ -229,7 +228,7 @@ void CMainFrame::ListRecentFiles() {
     auto* const action = new QAction(Text("&%d  %s", i + 1, QString(files[i]).replace('&', "&&")), &menu);
     action->setObjectName("RecentFile");
     action->setStatusTip(placeholder.statusTip());
-    connect(action, &QAction::triggered, this, [file = files[i]] { RunGuarded([&] { OpenDocumentFile(file); }); });
+    connect(action, &QAction::triggered, this, [file = files[i]] { RunGuarded([&] { OpenRecentFile(file); }); });
     menu.insertAction(&placeholder, action);
   }
   placeholder.setVisible(files.isEmpty());
