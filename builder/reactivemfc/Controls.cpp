@@ -399,7 +399,7 @@ QSize CSeparatorCtrl::sizeHint() const {
 
 void CSeparatorCtrl::paintEvent(QPaintEvent*) {
   QPainter painter(this);
-  const QColor line = settings_.LineColor.isValid() ? settings_.LineColor : palette().color(QPalette::Mid);
+  const QColor line = settings_.LineColor.isValid() ? settings_.LineColor : GetFrameColor(palette());
   if (settings_.Pattern == Settings::Solid) return painter.fillRect(rect(), line);
 
   QImage pattern(16, 16, QImage::Format_ARGB32);

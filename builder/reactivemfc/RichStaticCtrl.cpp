@@ -3,6 +3,7 @@
 #include <QTextBlockFormat>
 
 #include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/VisualManager.h"
 
 namespace ReactiveMFC {
 
@@ -42,7 +43,8 @@ CRichStaticCtrl& CRichStaticCtrl::SetTextSize(ETextSize size) {
 
 CRichStaticCtrl& CRichStaticCtrl::AppendText(const QString& text, EEmphasis emphasis) {
   const QColor colors[] = {{}, {}, {216, 0, 0}, {216, 216, 0}, {0, 216, 0}, {0, 176, 216}};
-  Append(text, emphasis != None, colors[emphasis], {});
+  const QColor& color = colors[emphasis];
+  Append(text, emphasis != None, IsDark(palette()) ? color.lighter(150) : color, {});
   return *this;
 }
 

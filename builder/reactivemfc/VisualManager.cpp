@@ -33,6 +33,11 @@ static void DrawFrame(QPainter& painter, const QRect& place, const QColor& color
 
 bool IsDark(const QPalette& colors) { return colors.color(QPalette::Window).lightness() < 128; }
 
+QColor GetFrameColor(const QPalette& colors) {
+  const QColor window = colors.color(QPalette::Window);
+  return IsDark(colors) ? window.lighter(160) : window.darker(135);
+}
+
 CVisualManager::CVisualManager() : QProxyStyle(QStyleFactory::create("fusion")) {}
 
 void CVisualManager::polish(QPalette& colors) {
@@ -92,10 +97,7 @@ void CVisualManager::drawComplexControl(ComplexControl control, const QStyleOpti
 
 void CVisualManager::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                                    const QWidget* widget) const {
-  if (element == PE_Frame) {
-    const QColor window = option->palette.color(QPalette::Window);
-    return DrawFrame(*painter, option->rect, IsDark(option->palette) ? window.lighter(160) : window.darker(135));
-  }
+  if (element == PE_Frame) return DrawFrame(*painter, option->rect, GetFrameColor(option->palette));
   if (element == PE_PanelItemViewItem && option->state & State_Selected) {
     return painter->fillRect(option->rect, option->palette.brush(QPalette::Highlight));
   }
