@@ -1,7 +1,9 @@
 #include "builder/shell/AvailableModelsPane.h"
 
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QMenu>
+#include <QScreen>
 #include <QVBoxLayout>
 #include <algorithm>
 
@@ -62,6 +64,9 @@ QStringList GetGroupNames(const CPreferences& preferences) {
   return names;
 }
 
+/// All columns but the path, as long as most of the window is left.
+int GetDefaultWidth() { return std::min(500, QGuiApplication::primaryScreen()->availableSize().width() / 3); }
+
 SListRow MakeRow(const SItem& item, bool isInvalid, size_t useCount) {
   constexpr const char* c_EARS[] = {"Ear", "EarLeft", "EarRight"};
   SListRow row{.Key = item.FilePath, .Cells = {item.Name}, .IsGrey = useCount > 0, .IsLast = item.IsMoreMarker};
@@ -112,14 +117,11 @@ CAvailableModelsFilterControl::CAvailableModelsFilterControl(CListCtrl& list)
 }
 
 bool CAvailableModelsFilterControl::event(QEvent* event) {
-  if (event->type() == QEvent::KeyPress) {
-    const auto& key = static_cast<const QKeyEvent&>(*event);
-    if (OnKeyDown(key.key(), key.modifiers() & Qt::ShiftModifier)) return true;
-  }
-  return CEditCtrl::event(event);
+  const bool isKey = event->type() == QEvent::KeyPress;
+  return (isKey && OnKeyDown(static_cast<QKeyEvent*>(event)->key())) || CEditCtrl::event(event);
 }
 
-bool CAvailableModelsFilterControl::OnKeyDown(int key, bool isShifted) {
+bool CAvailableModelsFilterControl::OnKeyDown(int key) {
   switch (key) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
@@ -129,7 +131,7 @@ bool CAvailableModelsFilterControl::OnKeyDown(int key, bool isShifted) {
       return true;
     case Qt::Key_Down:
     case Qt::Key_Tab:
-      list_.FocusFirstOrLastItem(!isShifted || key == Qt::Key_Down);
+      list_.FocusFirstOrLastItem(true);
       return true;
     case Qt::Key_Up:
     case Qt::Key_Backtab:
@@ -181,7 +183,8 @@ void CAvailableModelsPreviewControl::ShowModel() {
 // CAvailableModelsPane
 
 CAvailableModelsPane::CAvailableModelsPane(CCommands& commands)
-    : CDockablePane({.Caption = "Available Models", .Icon = "AvailableModels", .DefaultSize = {450, 500}}) {
+    : CDockablePane(
+          {.Caption = "Available Models", .Icon = "AvailableModels", .DefaultSize = {GetDefaultWidth(), 500}}) {
   using enum ECommand;
   auto* const list = new CListCtrl(
       {.Columns = {"Name", "Side", "Preset", "Added", "Date modified", "File path"}, .MultiSelect = true});

@@ -22,7 +22,7 @@ class CAvailableModelsFilterControl : public CEditCtrl {
   bool event(QEvent*) override;
 
  private:
-  bool OnKeyDown(int key, bool isShifted);
+  bool OnKeyDown(int key);
 
   CListCtrl& list_;
 };
