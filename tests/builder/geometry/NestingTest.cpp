@@ -121,11 +121,11 @@ TEST(Nesting, KeepsOffObstaclesAndSaysWhatDoesNotFit) {
 }
 
 TEST(Nesting, PlacesWhatItCanWhenNotAllFit) {
-  const CTriangulation bar = TestMeshes::MakeBox({-30, -3, 0}, {30, 3, 4});  // at most 7 fit, in rows
+  const CTriangulation bar = TestMeshes::MakeBox({-30, -3, 0}, {30, 3, 4});  // 7 fit, in rows
   const std::vector<SNestingPiece> pieces(9, {&bar, nullptr, {}});
   const SBuildVolume volume{EContour::Rectangle, 100, 50, 30};
   const auto places = NestPieces(pieces, {}, volume, {.minimumDistance = 0.5f});
-  EXPECT_GE(CountPlaced(places), 6u);
+  EXPECT_EQ(CountPlaced(places), 7u);
   ExpectApartAndInside(Stand(pieces, places), 0.5f, volume);
 }
 

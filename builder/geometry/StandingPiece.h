@@ -1,0 +1,58 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "builder/geometry/Coarsen.h"
+#include "builder/geometry/Nesting.h"
+#include "builder/geometry/NestingShape.h"
+#include "builder/geometry/SurfaceTree.h"
+#include "foundation/shapes/SpatialIndex.h"
+
+namespace Geometry {
+
+/// A piece prepared for nesting: its sections for the search, its surface for exact distances.
+///
+/// Of a fine model only a coarse mesh is in the surface; near the places where it comes close, the real one is
+/// measured.
+class CStandingPiece {
+ public:
+  CStandingPiece(const SNestingPiece&, bool isFixed);
+  /// Must run before all others are used, with the same sections for all pieces.
+  void MakeShape(const CNestingShape::SSections&, float minimumDistance);
+
+  bool IsEmpty() const { return triangles_.empty() && !surface_; }
+  bool IsFixed() const { return isFixed_; }
+  bool MayTurn() const { return mayTurn_; }
+  float GetHighest() const { return highest_; }
+  const CNestingShape& GetShape() const { return *shape_; }
+  /// As seen from the middle of the shape.
+  const CSurfaceTree& GetSurface() const { return *surface_; }
+
+  /// The distance of the real surfaces of two pieces, near the places where those of their trees are close; `seeming`,
+  /// their distance, when it is not smaller. `toOther` leads from here to there.
+  float Measure(const CStandingPiece& other, const CbMatrix4Rf& toOther, std::span<const CSurfaceTree::Pair> close,
+                float seeming) const;
+
+ private:
+  float MeasurePoints(const CStandingPiece& other, const CbMatrix4Rf& toOther, std::span<const CSurfaceTree::Pair>,
+                      float limit) const;
+
+  bool isFixed_, mayTurn_;
+  float highest_ = 0;
+  std::vector<CbVector3f> positions_;  // both until the shape is made
+  std::vector<CTriangulation::Triangle> triangles_;
+  std::vector<CbVector2f> outline_;
+  std::unique_ptr<CNestingShape> shape_;
+  std::unique_ptr<CSurfaceTree> surface_;
+
+  // Of a fine model; its coarse vertices come first in the surface.
+  SCoarseMesh coarse_;
+  std::span<const CbVector3f> fine_;
+  const CSpatialIndex* index_ = nullptr;
+  std::unique_ptr<CSpatialIndex> ownIndex_;
+  CbMatrix4Rf toFine_;
+};
+
+}  // namespace Geometry
