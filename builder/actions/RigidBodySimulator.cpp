@@ -226,9 +226,10 @@ void CRigidBodySimulator::CWorker::PlaceObstacles() {
   };
   for (size_t i = 0; i < obstacles_.size(); ++i)
     if (obstacles_[i].source != shown_.obstacles[i]) set(obstacles_[i], shown_.obstacles[i], shown_.obstacles[i]);
-  if (walls_.body && wallsOf_ == shown_.volume) return;
+  if (walls_.body && wallsOf_ == shown_.volume && walls_.distance == shown_.distance) return;
   wallsOf_ = shown_.volume;
-  set(walls_, nullptr, std::make_shared<const CTriangulation>(Geometry::MakeWalls(shown_.volume)));
+  walls_.distance = shown_.distance;
+  set(walls_, nullptr, std::make_shared<const CTriangulation>(Geometry::MakeWalls(shown_.volume, shown_.distance)));
 }
 
 void CRigidBodySimulator::CWorker::Place(const SBody& body, const CbMatrix4Rf& motion) {

@@ -10,8 +10,28 @@ namespace Geometry {
 namespace {
 
 constexpr uint32_t c_Triangles = 1800;
-constexpr float c_Slack = 0.12f;       // mm; coarse meshes touch before the real ones do
-constexpr float c_WallThickness = 20;  // mm; nothing tunnels through in one step
+constexpr float c_Slack = 0.12f;            // mm; coarse meshes touch before the real ones do
+constexpr float c_ContactDistance = 0.08f;  // mm at which bodies begin to push, a little less: nobody rests outside
+constexpr float c_WidestPillar = 3;         // mm
+constexpr float c_WallThickness = 20;       // mm; nothing tunnels through in one step
+
+float GetSwelling(float minimumDistance) { return std::max(0.0f, minimumDistance / 2 - c_Slack); }
+
+/// Each pillar as a box. What joins them lies between them anyway.
+void AppendPillars(CTriangulation& body, const CTriangulation& supports, const CbMatrix4Rf& pose) {
+  const std::vector<uint32_t> components = FindComponents(supports);
+  if (components.empty()) return;
+  std::vector<KvBoundingBox3D> boxes(std::ranges::max(components) + 1);
+  for (size_t i = 0; i < components.size(); ++i)
+    for (uint32_t corner : supports.GetTriangles()[i])
+      boxes[components[i]].Extend(pose.TransformPoint(supports.GetPositions()[corner]));
+  for (const KvBoundingBox3D& box : boxes) {
+    if (box.GetWidth() > c_WidestPillar || box.GetHeight() > c_WidestPillar || box.GetMin().z > 0.1f) continue;
+    CTriangulation pillar = MakeVolume({.width = box.GetWidth(), .depth = box.GetHeight(), .height = box.GetDepth()});
+    Transform(pillar, CbMatrix4Rf::CreateTranslation(box.GetMin()));
+    Append(body, pillar);
+  }
+}
 
 }  // namespace
 
@@ -21,30 +41,27 @@ CTriangulation MakeCollisionGeometry(const CTriangulation& model, const CTriangu
                       std::vector(model.GetTriangles().begin(), model.GetTriangles().end()));
   Transform(body, pose);
   if (body.GetTriangleCount() > c_Triangles) Simplify(body, c_Triangles);
-  const float swelling = std::max(0.0f, minimumDistance / 2 - c_Slack);
+  const float swelling = GetSwelling(minimumDistance);
   ComputeNormals(body);
   const std::vector<CbVector3f> normals = *body.Find(Attributes::Normal);
   body.Remove(EDomain::Vertex, Attributes::Normal.name);
   const std::span<CbVector3f> positions = body.ModifyPositions();
   for (size_t i = 0; i < positions.size(); ++i) positions[i] += normals[i] * swelling;
 
-  // The pillars as one block, as high as the model's lowest point.
-  if (supports.IsEmpty()) return body;
-  const Polygon outline = ComputeOutline(supports.GetPositions(), pose);
-  const float height = ComputeBoundingBox(body).GetMin().z - 0.1f;
-  if (outline.size() > 2 && height > 0) Append(body, Extrude(std::span(&outline, 1), 0, height));
+  AppendPillars(body, supports, pose);
   return body;
 }
 
-CTriangulation MakeWalls(const SBuildVolume& volume) {
+CTriangulation MakeWalls(const SBuildVolume& volume, float minimumDistance) {
   const CbVector3f centre = volume.GetCentre();
+  const float gap = GetSwelling(minimumDistance) + c_ContactDistance;
   Polygon inside, outside;
   const int count = volume.contour == EContour::Ellipse ? 64 : 4;
   for (int i = 0; i < count; ++i) {
     const float angle = 2 * std::numbers::pi_v<float> * (float(i) + 0.5f) / float(count);
     CbVector2f direction{std::cos(angle), std::sin(angle)};
     if (count == 4) direction = direction * std::numbers::sqrt2_v<float>;
-    inside.push_back({centre.x + direction.x * centre.x, centre.y + direction.y * centre.y});
+    inside.push_back({centre.x + direction.x * (centre.x + gap), centre.y + direction.y * (centre.y + gap)});
     outside.push_back(
         {centre.x + direction.x * (centre.x + c_WallThickness), centre.y + direction.y * (centre.y + c_WallThickness)});
   }

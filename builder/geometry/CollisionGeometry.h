@@ -10,7 +10,7 @@ namespace Geometry {
 CTriangulation MakeCollisionGeometry(const CTriangulation& model, const CTriangulation& supports,
                                      const CbMatrix4Rf& pose, float minimumDistance);
 
-/// Walls around the build area, which models cannot leave.
-CTriangulation MakeWalls(const SBuildVolume&);
+/// Walls around the build area, which models cannot leave: as far off as these are swollen.
+CTriangulation MakeWalls(const SBuildVolume&, float minimumDistance);
 
 }  // namespace Geometry

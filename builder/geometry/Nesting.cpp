@@ -21,6 +21,7 @@ constexpr int64_t c_effortPerPiece = 100;  // comparisons between two looks at t
 constexpr int c_roundsForPart = 12, c_roundsForAll = 140, c_roundsForPiece = 40;
 constexpr int c_roundsBetweenExchange = 3;
 constexpr float c_searchMargin = 0.02f;  // mm; the search is not exact
+constexpr float c_wallMargin = 0.05f;    // mm; models at the very edge would be pushed by the collision simulation
 constexpr float c_pi = std::numbers::pi_v<float>;
 
 /// Which pieces stand where.
@@ -145,7 +146,7 @@ SArea CNester::MakeArea(float part) const {
     const float angle = 2 * c_pi * float(i) / float(count), distance = isEllipse ? std::cos(c_pi / float(count)) : 1;
     const CbVector2f normal{std::cos(angle) / (centre.x * scale), std::sin(angle) / (centre.y * scale)};
     const CbVector2f unit = normal.GetNormalized();
-    area.walls.push_back({unit, distance / normal.Length() + Dot(unit, {centre.x, centre.y})});
+    area.walls.push_back({unit, distance / normal.Length() + Dot(unit, {centre.x, centre.y}) - c_wallMargin});
   }
   if (!options_.fromCentre && part < 1) area.walls.insert(area.walls.begin(), {{1, 0}, part * volume_.width});
 
