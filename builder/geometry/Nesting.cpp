@@ -271,10 +271,11 @@ SSolution CNester::PlaceInRows(std::vector<size_t> pieces, const SArea& area) co
   std::ranges::stable_sort(pieces, [&](size_t a, size_t b) { return getDepth(a) > getDepth(b); });
 
   SSolution solution;
-  float x = c_searchMargin, y = c_searchMargin, nextRow = y;
+  const float start = c_wallMargin + c_searchMargin;
+  float x = start, y = start, nextRow = y;
   for (size_t piece : pieces) {
     const SBox& box = boxes[piece];
-    if (x + box.left + box.right > volume_.width) x = c_searchMargin, y = nextRow;
+    if (x + box.left + box.right > volume_.width - start) x = start, y = nextRow;
     const SNestingPlace place{x + box.left, y + box.front, box.angle};
     const bool isInside = std::ranges::all_of(area.walls, [&](const auto& wall) {
       const float reach = pieces_[piece]->GetShape().GetReach(std::atan2(wall.normal.y, wall.normal.x) - box.angle);
