@@ -14,7 +14,7 @@ struct CAddLayerAction {
   void Execute(CVNBState&) const;
 };
 
-/// The layer's models move beside the platform.
+/// The layer's models stay where they are, but stand on no layer.
 struct CRemoveLayerAction {
   QUuid platform, layer;
 

@@ -20,6 +20,13 @@ CbVector3f ReadFiniteVector(CbStreamReadBinary& stream) {
   return vector;
 }
 
+/// A flattened model cannot be worked with, and a mirrored one would be for the other ear.
+KvTransformation ReadPose(CbStreamReadBinary& stream) {
+  auto pose = stream.Read<KvTransformation>();
+  if (!(pose.GetMatrix().GetDeterminant() > 0)) throw CbExceptionStream("A model is flattened or mirrored.");
+  return pose;
+}
+
 }  // namespace
 
 KvBoundingBox3D CModel::GetBoundingBox() const {
@@ -107,8 +114,8 @@ void CModel::Read(CbStreamReadBinary& stream) {
   if (version < 6) Geometry::IdentifyNormalSets(mesh);
   if (version < 4) Geometry::CenterTriangulation(mesh);
   Triangulation = std::move(mesh);
-  Transformation = stream.Read<KvTransformation>();
-  if (version >= 2) InitialTransformation = stream.Read<KvTransformation>();
+  Transformation = ReadPose(stream);
+  if (version >= 2) InitialTransformation = ReadPose(stream);
 
   std::vector<SSupport> supports;
   for (uint32_t count = stream.Read<uint32_t>(); count > 0; --count) {

@@ -73,14 +73,15 @@ QUuid CVNBState::NewPlatform(const QString& name, const QString& printerName, co
 
 QUuid CVNBState::LoadPlatform(const QString& path, QString& error) {
   auto platform = std::make_unique<CPlatform>();
-  if (!ReadFrom(
-          path, [&](QIODevice& file) { platform->ReadFile(file); }, error))
-    return {};
+  const auto read = [&](QIODevice& file) {
+    platform->ReadFile(file);
+    platform->GetHash();  // what follows from the document can fail, too
+  };
+  if (!ReadFrom(path, read, error)) return {};
   CPlatform& loaded = *platform;
   const QUuid uuid = OpenPlatform(std::move(platform));
-  // What follows from the document is no change of it.
   loaded.GetHash();
-  loaded.ClearChanged();
+  loaded.ClearChanged();  // what follows from the document is no change of it
   loaded.MarkSaved();
   return uuid;
 }

@@ -325,6 +325,18 @@ TEST(PlatformFile, RefusesDamagedAndNewerFiles) {
   EXPECT_THROW(Read(read, MakeFile(4, [](auto&) {})), CbExceptionWrongFileVersion);
 }
 
+TEST(PlatformFile, RefusesFlattenedAndMirroredModels) {
+  CFiles files;
+  CPlatform platform;
+  platform.AddLayer(0);
+  AddModel(platform, files.Get("a"));
+  for (const CbVector3f& scaling : {CbVector3f(1, 1, 0), CbVector3f(-1, 1, 1)}) {
+    platform.Models[0].Transformation.Modify().SetScaling(scaling);
+    CPlatform read;
+    EXPECT_THROW(Read(read, Write(platform)), CbExceptionStream) << scaling.x << " " << scaling.z;
+  }
+}
+
 TEST(PlatformFile, MendsReferencesToNothing) {
   CFiles files;
   CPlatform platform;
