@@ -73,6 +73,12 @@ SBuildVolume GetVolumeAbove(const CPlatform& platform, const CLayer& layer) {
   return volume;
 }
 
+/// However it is turned on the platform. Supports for it would be thousands, and take minutes.
+bool IsTooWide(const SBuildVolume& volume, const CModel& model) {
+  const CbVector3f size = model.GetInitialBoundingBox().GetSize();
+  return std::min(size.x, size.y) > std::max(volume.width, volume.depth);
+}
+
 bool IsInside(const SBuildVolume& volume, const CModel& model, float lift) {
   const KvBoundingBox3D box = model.GetBoundingBox();
   if (!box.IsValid() || box.GetMax().z + lift > volume.height + 1e-3f) return false;
@@ -123,6 +129,7 @@ void CPlatformComputer::PlaceSupports(const std::set<QUuid>& ids) {
   AssignModelsToLayers(ids);
   const std::vector<CModel*> models = FindModels(platform_, ids);
   auto supports = ComputeAll(models, [this](const CModel& model) {
+    if (IsTooWide(platform_.Printer.GetBuildVolume(), model)) return std::vector<CModel::SSupport>();
     const CLayer& layer = *std::as_const(platform_).FindLayerOrTemporaryLayer(model.LayerUUID);
     return Geometry::PlaceSupports(*model.Triangulation, *model.GetSpatialIndex(),
                                    model.InitialTransformation->GetMatrix(),

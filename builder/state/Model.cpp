@@ -14,6 +14,9 @@ ReactiveState::CStateHash Geometry::HashValue(const SSupportPoint& support) {
 
 namespace {
 
+/// Across, in mm. No printer takes more, and a file in micrometres would take all memory.
+constexpr float c_LARGEST_SIZE = 1000;
+
 CbVector3f ReadFiniteVector(CbStreamReadBinary& stream) {
   const auto vector = stream.Read<CbVector3f>();
   if (!std::isfinite(vector.x + vector.y + vector.z)) throw CbExceptionStream("A vector is not finite.");
@@ -69,8 +72,13 @@ bool CModel::LoadTriangulation(QString& message) {
   const SModelFileResult result =
       LoadModelFile({.repair = true, .identifyNormalSets = true, .centre = true}, FilePath, mesh);
   message = result.message;
-  if (result.success) Triangulation = std::move(mesh);
-  return result.success;
+  if (!result.success) return false;
+  if (!(Geometry::ComputeBoundingBox(mesh).GetSize().Length() <= c_LARGEST_SIZE)) {
+    message = "The model is larger than any printer. Its file may not be in millimetres.";
+    return false;
+  }
+  Triangulation = std::move(mesh);
+  return true;
 }
 
 void CModel::Write(CbStreamWriteBinary& stream) const {

@@ -167,6 +167,10 @@ TEST(Platform, SaysWhyAModelWasNotAdded) {
   const auto add = [&](const QString& path) { return platform.AddModel("", {}, "", path, "<Default>").message; };
   EXPECT_EQ(add(files.Get("a")), "Model already exists on platform.");
   EXPECT_EQ(add("/nowhere.stl"), "File not found.");
+  const QTemporaryDir folder;
+  const QString inMicrometres = folder.filePath("micrometres.stl");
+  SaveModelFileSTL(inMicrometres, TestMeshes::MakeBox({0, 0, 0}, {8000, 6000, 4000}));
+  EXPECT_EQ(add(inMicrometres), "The model is larger than any printer. Its file may not be in millimetres.");
   EXPECT_EQ(platform.CloneModel(QUuid()).message, "Model does not exist on platform.");
   platform.Printer.ModelPresets.Clear();
   EXPECT_EQ(add(files.Get("b")), "No default preset found.");
