@@ -193,9 +193,9 @@ CVNBDocument* OpenDocument(const SJob& job) {
     if (document) Change(*document->GetContext().GetPlatform(), job);
   }
   if (!document) throw CbException("There is no platform.");
-  // From now on it is a file of the caller's folder.
+  // From now on it is a file of the caller's folder, called after the platform as all others.
   document->GetContext().SetFilePath(EFile::Document, {});
-  if (!job.name.isEmpty()) document->GetContext().SetID(job.name);
+  document->GetContext().SetID(document->GetContext().GetPlatform()->Name);
   return document;
 }
 

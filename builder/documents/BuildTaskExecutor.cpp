@@ -12,6 +12,7 @@ namespace {
 
 constexpr int c_SECONDS_BETWEEN_SCANS = 10;
 constexpr int c_SECONDS_UNTIL_WRITTEN = 2;  // a younger file may still grow
+constexpr int c_SECONDS_AHEAD = 60;         // by which the clock of another computer may be
 constexpr size_t c_MODELS_IN_STEP = 10;     // about a second of work, when the operator comes back meanwhile
 
 /// What decides whether another model finds room.
@@ -41,6 +42,12 @@ void AddDuration(CBuildTask& task) {
   const QDateTime now = QDateTime::currentDateTimeUtc();
   if (task.LastCheckTimeStamp->isValid()) task.Duration.Modify() += task.LastCheckTimeStamp->msecsTo(now);
   task.LastCheckTimeStamp = now;
+}
+
+/// Files that come from far in the future were copied with their time.
+bool MayStillGrow(const CAvailableModels::SItem& item, const QDateTime& now) {
+  const qint64 age = item.DateModified.secsTo(now);
+  return age < c_SECONDS_UNTIL_WRITTEN && age > -c_SECONDS_AHEAD;
 }
 
 bool IsActive(const CBuildTask& task) {
@@ -145,10 +152,21 @@ void CBuildTaskExecutor::Rescan(CBuildTask& task) {
                            presets.contains(preset) ? preset : GetDefaultPresetName());
   }
   std::vector<CAvailableModels::SItem> items = models.Items;
-  std::erase_if(items, [&](const CAvailableModels::SItem& item) {
-    return item.IsMoreMarker || item.DateModified.secsTo(now) < c_SECONDS_UNTIL_WRITTEN;
-  });
+  GiveAnotherTry(task.Items, items);
+  std::erase_if(items,
+                [&](const CAvailableModels::SItem& item) { return item.IsMoreMarker || MayStillGrow(item, now); });
   task.Items = std::move(items);
+}
+
+/// A file that could not be read may have been incomplete. It was written anew when its time is another one.
+void CBuildTaskExecutor::GiveAnotherTry(const std::vector<CAvailableModels::SItem>& before,
+                                        const std::vector<CAvailableModels::SItem>& items) {
+  CStateAtom<std::set<QString>>& invalidFiles = state_.AvailableModels.FilePathsOfInvalidItems;
+  for (const CAvailableModels::SItem& old : before) {
+    if (!invalidFiles->contains(old.FilePath)) continue;
+    const auto item = std::ranges::find(items, old.FilePath, &CAvailableModels::SItem::FilePath);
+    if (item != items.end() && item->DateModified != old.DateModified) invalidFiles.Modify().erase(old.FilePath);
+  }
 }
 
 // --- Tasks and their documents ---

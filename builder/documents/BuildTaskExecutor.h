@@ -27,6 +27,8 @@ class CBuildTaskExecutor {
  private:
   void UpdateTask(CBuildTask&);
   void Rescan(CBuildTask&);
+  void GiveAnotherTry(const std::vector<CAvailableModels::SItem>& before,
+                      const std::vector<CAvailableModels::SItem>& items);
   void Start(CBuildTask&);
   std::vector<CAddModelsAction::SGroup> TakeNextGroups(const CBuildTask&) const;
 

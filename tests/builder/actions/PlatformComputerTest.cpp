@@ -62,6 +62,12 @@ TEST_F(PlatformComputer, GivesModelsTheirLayerAndHeight) {
   EXPECT_EQ(inside.LayerUUID, platform.TemporaryLayer.UUID);
 }
 
+TEST_F(PlatformComputer, SupportsNothingThatCannotStandThere) {
+  const CModel& model = test.AddModel("1L", TestMeshes::MakeBox({-35, -35, -3}, {35, 35, 3}), {});
+  computer.PlaceSupports(GetAll());
+  EXPECT_TRUE(model.Supports->empty());
+}
+
 TEST_F(PlatformComputer, ModelsOfOtherLayersStayThere) {
   CModel& model = Add("1L", {20, 20, 7});
   platform.SetWorkingLayer(platform.AddLayer(1).UUID);

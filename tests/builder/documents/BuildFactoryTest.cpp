@@ -26,10 +26,11 @@ class BuildFactory : public CDocumentsFixture {
   }
 
   /// One that was written a while ago.
-  void AddWaitingModel(const QString& path, CbVector3f size = {8, 6, 4}) {
-    QFile file(MakeModel(path, size));
+  void AddWaitingModel(const QString& path, CbVector3f size = {8, 6, 4}) { SetAge(MakeModel(path, size), 60); }
+  void SetAge(const QString& path, int seconds) {
+    QFile file(path);
     file.open(QIODevice::ReadWrite);
-    file.setFileTime(QDateTime::currentDateTime().addSecs(-60), QFileDevice::FileModificationTime);
+    file.setFileTime(QDateTime::currentDateTime().addSecs(-seconds), QFileDevice::FileModificationTime);
   }
   void Tick(int count = 1) {
     for (int i = 0; i < count; ++i) State().Execute(CUpdateBuildFactoryAction{EBuildFactoryState::Executing});
@@ -75,6 +76,24 @@ TEST_F(BuildFactory, FillsAPlatformWhileTheOperatorIsIdle) {
   Tick();
   EXPECT_THAT(GetModels(), ElementsAre("1L", "1R", "4L"));
   EXPECT_TRUE(user.texts.isEmpty());
+}
+
+TEST_F(BuildFactory, TriesFilesAgainThatWereWrittenAnew) {
+  const QString path = MakeModel("Tagged/1L.stl");
+  QFile(path).resize(200);  // the other computer made a pause
+  SetAge(path, 60);
+  SetAge(MakeModel("Tagged/2L.stl"), -3600);  // its clock goes wrong
+  const auto run = [&] {
+    State().Execute(CRunBuildTemplatesAction{{"T"}});
+    Tick();
+  };
+  run();
+  EXPECT_THAT(GetModels(), ElementsAre("2L"));
+  run();
+  EXPECT_TRUE(State()->AvailableModels.FilePathsOfInvalidItems->contains(path));
+  SetAge(MakeModel("Tagged/1L.stl"), 30);
+  run();
+  EXPECT_THAT(GetModels(), ElementsAre("1L", "2L"));
 }
 
 TEST_F(BuildFactory, GoesIdleWhenThePlatformIsFull) {
