@@ -179,32 +179,33 @@ QString CSetModelsTransformationAction::Describe() const {
 void CSetModelsTransformationAction::Execute(CVNBState& state) const {
   CPlatform* p = state.FindPlatform(platform);
   if (!p) return;
-  CPlatformComputer computer(*p);
-  for (const SEntry& entry : entries) {
-    const CModel* model = std::as_const(*p).FindModel(entry.model);
-    if (!model) continue;
-    const std::set<QUuid> id = {entry.model};
-    switch (entry.operation) {
-      case EOperation::SetTransformation:
-        computer.SetModelsRotation(id, entry.transformation.GetRotation());
-        computer.SetModelsTranslation(id, entry.transformation.GetTranslation());
-        break;
-      case EOperation::SetOrientation:
-        computer.SetModelsRotation(id, entry.transformation.GetRotation());
-        break;
-      case EOperation::SetTranslation:
-        computer.SetModelsTranslation(id, entry.transformation.GetTranslation());
-        break;
-      case EOperation::AddVerticalOffset:
-        computer.AddVerticalOffset(id, entry.value);
-        break;
-      case EOperation::UpsideDown: {
-        const auto halfTurn = CbMatrix4Rf::CreateRotation({0, 1, 0}, std::numbers::pi_v<float>);
-        computer.SetModelsRotation(id, model->InitialTransformation->GetMatrix() * halfTurn);
-        break;
+  RunBusy("Turn models", *p, [&](CPlatformComputer& computer) {
+    for (const SEntry& entry : entries) {
+      const CModel* model = std::as_const(*p).FindModel(entry.model);
+      if (!model) continue;
+      const std::set<QUuid> id = {entry.model};
+      switch (entry.operation) {
+        case EOperation::SetTransformation:
+          computer.SetModelsRotation(id, entry.transformation.GetRotation());
+          computer.SetModelsTranslation(id, entry.transformation.GetTranslation());
+          break;
+        case EOperation::SetOrientation:
+          computer.SetModelsRotation(id, entry.transformation.GetRotation());
+          break;
+        case EOperation::SetTranslation:
+          computer.SetModelsTranslation(id, entry.transformation.GetTranslation());
+          break;
+        case EOperation::AddVerticalOffset:
+          computer.AddVerticalOffset(id, entry.value);
+          break;
+        case EOperation::UpsideDown: {
+          const auto halfTurn = CbMatrix4Rf::CreateRotation({0, 1, 0}, std::numbers::pi_v<float>);
+          computer.SetModelsRotation(id, model->InitialTransformation->GetMatrix() * halfTurn);
+          break;
+        }
       }
     }
-  }
+  });
 }
 
 // --- Simulation ---

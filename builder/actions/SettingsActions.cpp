@@ -7,8 +7,10 @@
 
 namespace {
 
-void StoreRegistry(CVNBState& state) {
-  if (!state.StoreRegistry()) ShowError("The local settings could not be saved.");
+bool StoreRegistry(CVNBState& state) {
+  const bool isStored = state.StoreRegistry();
+  if (!isStored) ShowError("The local settings could not be saved.");
+  return isStored;
 }
 
 }  // namespace
@@ -42,9 +44,11 @@ void CSetRegistryAction::Execute(CVNBState& state) const {
 }
 
 void CResetDataPathAction::Execute(CVNBState& state) const {
+  const QString path = state.Registry.DataPath;
   state.Registry.DataPath = QString();
-  StoreRegistry(state);
-  RestartProgram();
+  if (StoreRegistry(state) && RestartProgram()) return;
+  state.Registry.DataPath = path;  // the program goes on as before
+  state.StoreRegistry();
 }
 
 QString CSetPlatformCounterAction::Describe() const { return Text("counter='%d'", counter); }

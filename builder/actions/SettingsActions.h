@@ -42,7 +42,8 @@ struct CSetRegistryAction {
   void Execute(CVNBState&) const;
 };
 
-/// Forgets where the data directory is and starts the program again, which then asks for it.
+/// Forgets where the data directory is and starts the program again, which then asks for it. This one ends at once:
+/// documents are to be closed before.
 struct CResetDataPathAction {
   void Execute(CVNBState&) const;
 };

@@ -27,9 +27,8 @@ void ShowHelp(const QString& dataFolder, const QString& language, uint32_t topic
 }
 
 bool RestartProgram() {
-  if (!QProcess::startDetached(QCoreApplication::applicationFilePath(), QCoreApplication::arguments().mid(1))) {
-    return false;
-  }
+  // Without its arguments: a job that it was started for must not run twice.
+  if (!QProcess::startDetached(QCoreApplication::applicationFilePath(), {})) return false;
   QCoreApplication::exit(-1);
   return true;
 }
