@@ -152,12 +152,17 @@ std::vector<CNestingSettler::SContact> CNestingSettler::FindWallContacts() const
     const SNestingPlace& place = pieces_[i].place;
     if (pieces_[i].piece->IsFixed()) continue;
     for (const auto& [normal, distance] : walls_) {
-      float slope;
-      const float reach = pieces_[i].piece->GetShape().GetReach(std::atan2(normal.y, normal.x) - place.angle, slope);
-      const float gap = distance - c_margin - reach - Dot(normal, CbVector2f{place.x, place.y});
-      // The outermost point lies across the direction by as much as the reach changes when turning.
-      const CbVector2f arm = normal * reach + CbVector2f{-normal.y, normal.x} * slope;
-      if (gap < c_reach) contacts.push_back({i, i, gap, arm, {}, -normal});
+      // Not the outermost point alone: when the piece turns, its neighbours come closer.
+      for (float aside : {-0.15f, -0.05f, 0.0f, 0.05f, 0.15f}) {
+        const float angle = std::atan2(normal.y, normal.x) + aside;
+        float slope;
+        const float reach = pieces_[i].piece->GetShape().GetReach(angle - place.angle, slope);
+        // The point lies across the direction by as much as the reach changes when turning.
+        const CbVector2f direction{std::cos(angle), std::sin(angle)};
+        const CbVector2f arm = direction * reach + CbVector2f{-direction.y, direction.x} * slope;
+        const float gap = distance - c_margin - Dot(normal, CbVector2f{place.x, place.y} + arm);
+        if (gap < c_reach) contacts.push_back({i, i, gap, arm, {}, -normal});
+      }
     }
   }
   return contacts;

@@ -11,10 +11,36 @@
 namespace Geometry {
 namespace {
 
-constexpr float c_smallestCell = 0.75f;            // mm; finer fields cost time and hold no more pieces
-constexpr float c_pointDistance[] = {1.5f, 0.7f};  // mm between the points of an outline, by detail
-constexpr int c_mostCells = 160;                   // along one side
+constexpr float c_smallestCell = 0.75f;             // mm; finer fields cost time and hold no more pieces
+constexpr float c_pointDistance[] = {1.5f, 0.45f};  // mm between the points of an outline, by detail
+constexpr int c_mostCells = 160;                    // along one side
 constexpr float c_far = 1e6f;
+
+/// Points on surfaces that look up or down: where one piece reaches over another, these touch first, and they may lie
+/// between two sections.
+std::vector<CNestingShape::SPoint> PickLids(std::span<const CbVector3f> positions,
+                                            std::span<const CTriangulation::Triangle> triangles,
+                                            const CNestingShape::SSections& sections) {
+  constexpr float c_Spacing = 1.2f, c_Flat = 0.5f, c_Ground = 0.1f;  // mm, cosine, mm
+  std::vector<std::pair<std::array<int, 4>, CNestingShape::SPoint>> found;
+  for (const auto& [a, b, c] : triangles) {
+    const CbVector3f normal = Cross(positions[b] - positions[a], positions[c] - positions[a]);
+    const CbVector3f& p = positions[a];
+    if (std::abs(normal.z) < c_Flat * normal.Length() || p.z < c_Ground) continue;
+    const int section = sections.GetNearest(p.z);
+    found.push_back({{int(std::floor(p.x / c_Spacing)), int(std::floor(p.y / c_Spacing)), section, normal.z > 0},
+                     {p.x, p.y, std::hypot(p.x, p.y), section}});
+  }
+  // Of each square the outermost.
+  std::ranges::sort(found, [](const auto& a, const auto& b) {
+    return std::tie(a.first, b.second.radius, a.second.x, a.second.y) <
+           std::tie(b.first, a.second.radius, b.second.x, b.second.y);
+  });
+  std::vector<CNestingShape::SPoint> lids;
+  for (size_t i = 0; i < found.size(); ++i)
+    if (i == 0 || found[i].first != found[i - 1].first) lids.push_back(found[i].second);
+  return lids;
+}
 
 }  // namespace
 
@@ -27,6 +53,11 @@ float CNestingShape::SSections::GetHeight(int section) const {
 int CNestingShape::SSections::GetIndexAbove(float height) const {
   const float h = height / detail;
   return std::max(0, int(std::ceil(h <= 3.5f ? h - 0.5f : (h - 1.25f) / 0.75f)));
+}
+
+int CNestingShape::SSections::GetNearest(float height) const {
+  const int above = GetIndexAbove(height);
+  return above > 0 && height - GetHeight(above - 1) < GetHeight(above) - height ? above - 1 : above;
 }
 
 CNestingShape::CNestingShape(std::span<const CbVector3f> positions, std::span<const CTriangulation::Triangle> triangles,
@@ -80,8 +111,8 @@ CNestingShape::CNestingShape(std::span<const CbVector3f> positions, std::span<co
   depth_.resize(size_t(sections_ * width_ * height_), -c_far);
   for (int s = 0; s < sections_; ++s)
     MakeField(s, outlines[size_t(s)], local, near[size_t(s)], sections.GetHeight(s), minimumDistance);
-  PickPoints(outlines, EDetail::Coarse);
-  PickPoints(outlines, EDetail::Fine);
+  PickPoints(outlines, EDetail::Coarse, {});
+  PickPoints(outlines, EDetail::Fine, PickLids(local, triangles, sections));
 }
 
 void CNestingShape::MakeField(int section, std::span<const SSegment> outline, std::span<const CbVector3f> positions,
@@ -198,7 +229,8 @@ void CNestingShape::MakeField(int section, std::span<const SSegment> outline, st
 }
 
 /// Takes over points of the outlines that are evenly spaced, as seen when going around the middle.
-void CNestingShape::PickPoints(const std::vector<std::vector<SSegment>>& outlines, EDetail detail) {
+void CNestingShape::PickPoints(const std::vector<std::vector<SSegment>>& outlines, EDetail detail,
+                               std::span<const SPoint> lids) {
   const float spacing = c_pointDistance[size_t(detail)];
   std::vector<std::vector<SPoint>> sectors(c_Sectors);
   std::vector<std::pair<float, CbVector2f>> candidates;
@@ -223,6 +255,10 @@ void CNestingShape::PickPoints(const std::vector<std::vector<SSegment>>& outline
       taken.push_back(point);
       sectors[size_t(int(turn * c_Sectors) % c_Sectors)].push_back({point.x, point.y, point.Length(), int(s)});
     }
+  }
+  for (const SPoint& lid : lids) {
+    const float turn = std::atan2(lid.y, lid.x) / (2 * std::numbers::pi_v<float>)+1;
+    sectors[size_t(int(turn * c_Sectors) % c_Sectors)].push_back(lid);
   }
   SOutlines& result = outlines_[size_t(detail)];
   for (auto& sector : sectors) {

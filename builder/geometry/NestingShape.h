@@ -30,6 +30,7 @@ class CNestingShape {
     int GetCount() const { return GetIndexAbove(highest) + 1; }
     float GetHeight(int section) const;
     int GetIndexAbove(float height) const;  // the first section at or above it
+    int GetNearest(float height) const;
   };
   /// Coarse outlines err by some tenths of a millimetre and take a fifth of the time.
   enum class EDetail { Coarse, Fine };
@@ -93,7 +94,7 @@ class CNestingShape {
   struct SSegment {
     CbVector2f from, to;
   };
-  void PickPoints(const std::vector<std::vector<SSegment>>& outlines, EDetail);
+  void PickPoints(const std::vector<std::vector<SSegment>>& outlines, EDetail, std::span<const SPoint> lids);
   void MakeField(int section, std::span<const SSegment>, std::span<const CbVector3f>,
                  std::span<const CTriangulation::Triangle>, float height, float minimumDistance);
 

@@ -39,6 +39,12 @@ class PlatformComputer : public testing::Test {
   CPlatformComputer computer{platform};
 };
 
+bool IsWithin(const std::vector<CbVector2f>& outline, const CbVector3f& p) {
+  for (size_t i = 0; i < outline.size(); ++i)
+    if (Cross(outline[(i + 1) % outline.size()] - outline[i], CbVector2f{p.x, p.y} - outline[i]) < 0) return false;
+  return true;
+}
+
 TEST_F(PlatformComputer, GivesModelsTheirLayerAndHeight) {
   CModel &inside = Add("1L", {20, 20, 7}), &outside = Add("2L", {58, 20, 7});
   inside.Properties.Modify().Set(ModelKeys::Orientation::VerticalOffset, 2.5f);
@@ -98,8 +104,10 @@ TEST_F(PlatformComputer, NestsOntoTheLayerAroundWhatIsThere) {
   for (const CModel& model : platform.Models) {
     const KvBoundingBox3D box = model.GetBoundingBox();
     if (layer.ModelUUIDs->contains(model.UUID)) {
-      EXPECT_FALSE(box.GetMin().y < label.GetMax().y && box.GetMax().y > label.GetMin().y &&
-                   box.GetMin().x < label.GetMax().x && box.GetMax().x > label.GetMin().x);
+      const auto outline =
+          Geometry::ComputeOutline(model.Triangulation->GetPositions(), model.Transformation->GetMatrix());
+      for (float u = 0; u <= 1; u += 0.125f)
+        EXPECT_FALSE(IsWithin(outline, label.GetMin() + label.GetSize() * u)) << model.Name->toStdString();
     } else {
       EXPECT_GT(box.GetMin().x, 60);
       for (const KvBoundingBox3D& other : beside) EXPECT_FALSE(box.Intersects(other));
