@@ -54,6 +54,15 @@ static bool RenameToNew(const QString& source, const QString& target) {
   return access(to.constData(), F_OK) != 0 && rename(from.constData(), to.constData()) == 0;
 }
 
+/// Waits until the disk has the file's content.
+static bool Sync(const QString& path) {
+  const int handle = open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC);
+  if (handle < 0) return false;
+  const bool isDone = fsync(handle) == 0 || errno == EINVAL;  // not every file system can
+  close(handle);
+  return isDone;
+}
+
 bool MoveFile(const QString& source, const QString& target) {
   if (RenameToNew(source, target)) return true;
   if (errno != EXDEV) return false;
@@ -62,7 +71,7 @@ bool MoveFile(const QString& source, const QString& target) {
   const QString part = target + QStringLiteral(".%1.part").arg(QCoreApplication::applicationPid());
   if (!QFile::copy(source, part)) return false;
   // The last bytes may have found no room.
-  const bool isWhole = QFileInfo(part).size() == QFileInfo(source).size();
+  const bool isWhole = QFileInfo(part).size() == QFileInfo(source).size() && Sync(part);
   if (isWhole && RenameToNew(part, target)) return QFile::remove(source);
   QFile::remove(part);
   return false;

@@ -12,24 +12,14 @@
 #include "builder/actions/ModelActions.h"
 #include "builder/actions/PlatformActions.h"
 #include "builder/actions/SettingsActions.h"
-#include "builder/framework/Operator.h"
 #include "builder/geometry/ModelFile.h"
 #include "builder/state/DataDirectory.h"
 #include "builder/state/VNBStateManager.h"
 #include "tests/support/GuiApplication.h"
 #include "tests/support/Meshes.h"
+#include "tests/support/TestOperator.h"
 
 namespace {
-
-/// Notes what the operator is asked, and answers as the test wants.
-struct CTestOperator : IOperator {
-  explicit CTestOperator(QStringList& texts) : texts(texts) {}
-  EAnswer Ask(EIcon, const QString&, const QString& text, const std::vector<EAnswer>& answers) override {
-    texts << text;
-    return answers.front();
-  }
-  QStringList& texts;
-};
 
 /// The application's state with one active platform for a printer "P".
 class Actions : public testing::Test {
@@ -40,7 +30,6 @@ class Actions : public testing::Test {
 
   Actions() {
     EnsureGuiApplication();
-    SetOperator(std::make_unique<CTestOperator>(texts));
     State().Modify([this](CVNBState& state) {
       state.Preferences = CPreferences();
       state.AvailableModels = CAvailableModels(nullptr);
@@ -82,7 +71,7 @@ class Actions : public testing::Test {
   }
 
   QTemporaryDir folder;
-  QStringList texts;
+  QStringList& texts = CTestOperator::Install().texts;  // what the operator was asked and told
   QUuid platform;
 };
 
