@@ -107,7 +107,7 @@ namespace {
 bool CheckJob(const CMessageStartBuilding& message, const CPreferences& preferences, const SJobData& job,
               CIssueTracker& issues) {
   bool isValid = true;
-  if (!message.Printer.isEmpty() && !preferences.HasPrinter(message.Printer)) {
+  if (!message.Printer.isEmpty() && !preferences.PrinterExists(message.Printer)) {
     isValid = issues.AddIssue(EIssueKind::InvalidPrinter, Text("The printer '%s' is unknown.", message.Printer));
   }
   if (!IsVersionAtLeast(message.Context.Version, "5.1")) {

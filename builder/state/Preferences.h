@@ -64,7 +64,7 @@ class CPreferences : public CStateClass {
   CPredefinedPrinterCompany* FindPredefinedPrinterCompany(const QString& name);
   const CModelDirectory* FindModelDirectory(const QUuid&) const;
   CModelDirectory* FindModelDirectory(const QUuid&);
-  bool HasPrinter(const QString& name) const { return FindPrinter(name) != nullptr; }
+  bool PrinterExists(const QString& name) const { return FindPrinter(name) != nullptr; }
 
   CPrinter& GetOrAddPrinter(const QString& name);
   CMaterial& GetOrAddMaterial(const QString& name);
