@@ -19,6 +19,7 @@ constexpr size_t c_FewestPillars = 3;
 constexpr float c_SmallestDip = 0.15f;   // mm; what hangs down less than that prints along with its surroundings
 constexpr float c_EdgeOverhang = 1.15f;  // of the minimum distance
 constexpr float c_FlatPart = 1.5f;       // mm around a lowest point
+constexpr float c_SameSpot = 0.6f;       // mm; two pillars would grow together
 constexpr float c_CavityDepth = 2.5f;    // mm; flatter hollows are part of the outside
 constexpr float c_Passage = 0.5f;        // mm of model that a pillar may graze below its end
 constexpr float c_infinite = std::numeric_limits<float>::infinity();
@@ -89,7 +90,10 @@ class CSupportPlacer {
         const float distance = (candidate.position - positions_[vertex]).Length();
         if (distance + candidate.isEdge < nearest) nearest = distance + candidate.isEdge, dip = candidate;
       }
-      Add(dip);
+      const auto isHere = [&](const SCandidate& pillar) {
+        return (pillar.position - dip.position).Length() < c_SameSpot;
+      };
+      if (std::ranges::none_of(placed_, isHere)) Add(dip);
     }
   }
 
