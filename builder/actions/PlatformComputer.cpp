@@ -2,6 +2,7 @@
 
 #include <tbb/parallel_for.h>
 
+#include <cmath>
 #include <utility>
 
 #include "builder/geometry/Nesting.h"
@@ -74,9 +75,9 @@ SBuildVolume GetVolumeAbove(const CPlatform& platform, const CLayer& layer) {
 }
 
 /// However it is turned on the platform. Supports for it would be thousands, and take minutes.
-bool IsTooWide(const SBuildVolume& volume, const CModel& model) {
+bool IsTooLong(const SBuildVolume& volume, const CModel& model) {
   const CbVector3f size = model.GetInitialBoundingBox().GetSize();
-  return std::min(size.x, size.y) > std::max(volume.width, volume.depth);
+  return std::max(size.x, size.y) > std::hypot(volume.width, volume.depth);
 }
 
 bool IsInside(const SBuildVolume& volume, const CModel& model, float lift) {
@@ -129,7 +130,7 @@ void CPlatformComputer::PlaceSupports(const std::set<QUuid>& ids) {
   AssignModelsToLayers(ids);
   const std::vector<CModel*> models = FindModels(platform_, ids);
   auto supports = ComputeAll(models, [this](const CModel& model) {
-    if (IsTooWide(platform_.Printer.GetBuildVolume(), model)) return std::vector<CModel::SSupport>();
+    if (IsTooLong(platform_.Printer.GetBuildVolume(), model)) return std::vector<CModel::SSupport>();
     const CLayer& layer = *std::as_const(platform_).FindLayerOrTemporaryLayer(model.LayerUUID);
     return Geometry::PlaceSupports(*model.Triangulation, *model.GetSpatialIndex(),
                                    model.InitialTransformation->GetMatrix(),

@@ -69,7 +69,7 @@ TEST_F(PlatformComputer, GivesModelsTheirLayerAndHeight) {
 }
 
 TEST_F(PlatformComputer, SupportsNothingThatCannotStandThere) {
-  const CModel& model = test.AddModel("1L", TestMeshes::MakeBox({-35, -35, -3}, {35, 35, 3}), {});
+  const CModel& model = test.AddModel("1L", TestMeshes::MakeBox({-40, -4, -3}, {40, 4, 3}), {});
   computer.PlaceSupports(GetAll());
   EXPECT_TRUE(model.Supports->empty());
 }
