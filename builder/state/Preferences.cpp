@@ -105,7 +105,8 @@ void CPreferences::RenameMaterialReferences(const QString& oldName, const QStrin
 // --- Setting ---
 
 bool CPreferences::SetDefaultPrinter(const QString& name) {
-  if (!SetValidation(DefaultPrinterValidation.Modify(), !PrinterExists(name), "Default printer is invalid.")) return false;
+  if (!SetValidation(DefaultPrinterValidation.Modify(), !PrinterExists(name), "Default printer is invalid."))
+    return false;
   DefaultPrinter = name;
   return true;
 }
