@@ -21,7 +21,7 @@ CbDeflateDevice::~CbDeflateDevice() { QIODevice::close(); }
 
 void CbDeflateDevice::close() {
   if (!isOpen()) return;
-  bool isDone = startPart(true);
+  bool isDone = startPart(true) && !hasFailed_;  // a lost part stays lost, whatever was written after it
   const char end[] = {char(checksum_ >> 24), char(checksum_ >> 16), char(checksum_ >> 8), char(checksum_)};
   isDone = isDone && target_.write(end, sizeof end) == sizeof end;
   QIODevice::close();
@@ -81,6 +81,7 @@ bool CbDeflateDevice::writePart() {
                          target_.write(part.content) == part.content.size();
   hasBegun_ = true;
   if (!isWritten) setErrorString(target_.errorString());
+  hasFailed_ = hasFailed_ || !isWritten;
   return isWritten;
 }
 

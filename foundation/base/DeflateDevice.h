@@ -37,7 +37,7 @@ class CbDeflateDevice : public QIODevice {
   QByteArray input_, before_;             // the next part; the end of the one before it
   std::deque<std::future<SPart>> parts_;  // in their order
   uint32_t checksum_ = 1;
-  bool hasBegun_ = false;
+  bool hasBegun_ = false, hasFailed_ = false;
 };
 
 /// Reads one zlib stream from another open device. Reading fails when the stream is damaged, ends early or when

@@ -1,6 +1,5 @@
 #include "foundation/base/FontMetrics.h"
 
-#include <QList>
 #include <iterator>
 
 namespace {
@@ -60,10 +59,4 @@ uint8_t ToWinAnsi(char32_t character) {
 
 float GetTextAdvance(uint8_t winAnsiCode, float fontSize, bool isBold) {
   return winAnsiCode < 32 ? 0 : float(c_advances[isBold][winAnsiCode - 32]) * fontSize / 1000;
-}
-
-float GetTextWidth(QStringView text, float fontSize, bool isBold) {
-  float width = 0;
-  for (const char32_t character : text.toUcs4()) width += GetTextAdvance(ToWinAnsi(character), fontSize, isBold);
-  return width;
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QStringView>
 #include <cstdint>
 
 /// Sizes of printed text without a font, as parts of the font size. No kerning.
@@ -11,5 +10,3 @@ uint8_t ToWinAnsi(char32_t character);
 
 /// How far a character moves the pen, in the unit of the font size. Codes below 32 have no width.
 float GetTextAdvance(uint8_t winAnsiCode, float fontSize, bool isBold);
-
-float GetTextWidth(QStringView text, float fontSize, bool isBold);

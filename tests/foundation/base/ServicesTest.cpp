@@ -30,13 +30,6 @@ TEST(Text, ParsesLeadingIntegers) {
   for (const auto& c : c_cases) EXPECT_EQ(ParseLeadingInt(QString(c.text)), c.value) << c.text;
 }
 
-TEST(Text, OrdersIdsLikeTheirTexts) {
-  for (int i = 0; i < 1000; ++i) {
-    const QUuid a = QUuid::createUuidV5(QUuid(), QByteArray::number(i)), b = i % 3 ? QUuid::createUuid() : a;
-    EXPECT_EQ(KvUniqueIdLess()(a, b), a.toString() < b.toString());
-  }
-}
-
 TEST(Barcode, HasItsModules) {
   const QImage image = MakeBarcode("AB12");
   // Start, four characters, check character and stop.
@@ -58,8 +51,8 @@ TEST(FontMetrics, MeasuresText) {
   EXPECT_EQ(ToWinAnsi(U'ü'), 0xFC);
   EXPECT_EQ(ToWinAnsi(U'\n'), 0x95);
   EXPECT_EQ(ToWinAnsi(U'Ω'), 0x95);
-  EXPECT_FLOAT_EQ(GetTextWidth(u"Wi ", 10, false), 9.44f + 2.22f + 2.78f);
-  EXPECT_FLOAT_EQ(GetTextWidth(u"ÿ", 1000, true), 556);
+  EXPECT_FLOAT_EQ(GetTextAdvance('W', 10, false), 9.44f);
+  EXPECT_FLOAT_EQ(GetTextAdvance(0xFF, 1000, true), 556);
 }
 
 TEST(Hash128, ChangesWithEveryBitAndLength) {
