@@ -129,6 +129,7 @@ bool CVNBDocument::Export(const CExportOptions& options) {
 
 bool CVNBDocument::CanClose() {
   if (!IsModified()) return true;
+  owner_.Activated.Emit(*this);  // the operator sees what he is asked about
   const QString name = QFileInfo(context_.GetFilePath(EFile::Document)).fileName();
   switch (Operator().Ask(EIcon::Warning, "VNBuilder", Text("Save changes to %s?", name),
                          {EAnswer::Yes, EAnswer::No, EAnswer::Cancel})) {

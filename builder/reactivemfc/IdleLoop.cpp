@@ -2,6 +2,7 @@
 
 #include <QAbstractEventDispatcher>
 #include <QApplication>
+#include <QPointer>
 #include <QTimer>
 
 #include "builder/framework/StateManager.h"
@@ -14,6 +15,7 @@ namespace {
 
 struct SIdleLoop {
   std::function<EIdle()> work;
+  std::function<EIdle()> catchUp;
   bool isWorking = false;
   int pauses = 0;
   QTimer* timer = nullptr;
@@ -24,19 +26,19 @@ SIdleLoop& Loop() {
   return loop;
 }
 
-EIdle RunMainWork() {
-  if (!Loop().work || Loop().isWorking) return EIdle::Done;  // an action of it asks the operator
+EIdle RunMainWork(const std::function<EIdle()>& work) {
+  if (!work || Loop().isWorking) return EIdle::Done;  // an action of it asks the operator
   Loop().isWorking = true;
   EIdle next = EIdle::Done;
-  RunGuarded([&] { next = Loop().work(); });
+  RunGuarded([&] { next = work(); });
   Loop().isWorking = false;
   return next;
 }
 
-EIdle RunWork() {
+EIdle RunWork(const std::function<EIdle()>& mainWork) {
   if (Loop().pauses > 0) return EIdle::Done;
   QWidget* const modal = QApplication::activeModalWidget();
-  if (!modal) return RunMainWork();
+  if (!modal) return RunMainWork(mainWork);
   EIdle next = EIdle::Done;
   if (auto* const dialog = dynamic_cast<CDialog*>(modal)) {
     RunGuarded([&] { next = dialog->UpdateNow() ? EIdle::AtOnce : EIdle::Done; });
@@ -45,7 +47,7 @@ EIdle RunWork() {
 }
 
 void OnIdle() {
-  switch (RunWork()) {
+  switch (RunWork(Loop().work)) {
     case EIdle::Done:
       break;
     case EIdle::Soon:
@@ -57,6 +59,20 @@ void OnIdle() {
   }
 }
 
+struct CInputFilter : QObject {
+  using QObject::QObject;
+
+  bool eventFilter(QObject* receiver, QEvent* event) override {
+    const QEvent::Type type = event->type();
+    const bool isInput = type == QEvent::ShortcutOverride || type == QEvent::KeyPress ||
+                         type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
+    if (!isInput || !receiver->isWindowType()) return false;  // windows hand it on to their controls
+    const QPointer<QObject> window(receiver);
+    RunWork(Loop().catchUp);
+    return !window;
+  }
+};
+
 }  // namespace
 
 void EnsureIdleLoop() {
@@ -66,17 +82,20 @@ void EnsureIdleLoop() {
   Loop().timer->setSingleShot(true);  // its event alone brings the loop back here
   QObject::connect(Loop().timer, &QObject::destroyed, [] { Loop() = {}; });
   QObject::connect(dispatcher, &QAbstractEventDispatcher::aboutToBlock, &OnIdle);
+  qApp->installEventFilter(new CInputFilter(dispatcher));
   CStateManagerCore::SetWakeUp([] {
     if (qApp) QAbstractEventDispatcher::instance(qApp->thread())->wakeUp();
   });
 }
 
-void SetIdleWork(std::function<EIdle()> work) {
+void SetIdleWork(std::function<EIdle()> work, std::function<void()> catchUp) {
   EnsureIdleLoop();
   Loop().work = std::move(work);
+  Loop().catchUp = {};
+  if (catchUp) Loop().catchUp = [catchUp = std::move(catchUp)] { return catchUp(), EIdle::Done; };
 }
 
-void RunIdleWork() { RunWork(); }
+void RunIdleWork() { RunWork(Loop().work); }
 
 CIdlePause::CIdlePause() { ++Loop().pauses; }
 CIdlePause::~CIdlePause() { --Loop().pauses; }

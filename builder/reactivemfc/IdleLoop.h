@@ -15,7 +15,10 @@ enum class EIdle {
 ///
 /// While a modal window is open, only the states that this window edits are updated. While `Operator().RunBusy` works,
 /// nothing runs. A dispatched action wakes the loop, from any thread. What the work throws becomes a message.
-void SetIdleWork(std::function<EIdle()> work);
+///
+/// Keys and clicks that waited while the program was busy follow each other without idle time in between. So `catchUp`
+/// runs before each of them: a command acts on what has just been selected, not on what was selected before.
+void SetIdleWork(std::function<EIdle()> work, std::function<void()> catchUp = {});
 
 /// One round of what the event loop would do now. For tests.
 void RunIdleWork();

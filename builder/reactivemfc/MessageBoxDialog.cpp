@@ -1,6 +1,7 @@
 #include "builder/reactivemfc/MessageBoxDialog.h"
 
 #include <QAccessible>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QScreen>
 #include <QScrollArea>
@@ -103,6 +104,15 @@ void KvMessageBoxDialog::showEvent(QShowEvent* event) {
   QDialog::showEvent(event);
   QAccessibleEvent alert(this, QAccessible::Alert);  // read out at once
   QAccessible::updateAccessibility(&alert);
+}
+
+/// The marked letters choose a button without Alt, too: there is nothing to type into.
+void KvMessageBoxDialog::keyPressEvent(QKeyEvent* event) {
+  const QKeySequence letter(Qt::ALT | Qt::Key(event->key()));
+  for (CButtonCtrl* const button : findChildren<CButtonCtrl*>()) {
+    if (event->modifiers() == Qt::NoModifier && button->shortcut() == letter) return button->click();
+  }
+  QDialog::keyPressEvent(event);
 }
 
 KvMessageBoxDialog::Settings KvMessageBoxDialog::ReadType(unsigned type) {

@@ -45,6 +45,7 @@ class KvMessageBoxDialog : public QDialog {
 
  protected:
   void showEvent(QShowEvent*) override;
+  void keyPressEvent(QKeyEvent*) override;
 };
 
 }  // namespace ReactiveMFC

@@ -59,7 +59,11 @@ std::optional<int> CVNBApplication::Start(const QStringList& arguments) {
     Operator().Ask(EIcon::Error, "Critical error", QString::fromUtf8(failure.what()));
     return c_FAILED;
   }
-  SetIdleWork([this] { return OnIdle(); });
+  SetIdleWork([this] { return OnIdle(); },
+              [this] {
+                State().Update();
+                mainFrame_->GetCommands().Update();
+              });
   mainFrame_->ShowAsLast();
   return {};
 }

@@ -214,6 +214,7 @@ std::set<QUuid> CPlatform::GetModelsWithSelectedExternalIDs() const {
   for (const QUuid& uuid : SelectedModelUUIDs.Get()) {
     if (const CModel* model = FindModel(uuid)) ids.insert(model->ExternalID);
   }
+  ids.erase(QString());  // models without an id do not belong together
   std::set<QUuid> found;
   for (const CModel& model : Models) {
     if (ids.contains(model.ExternalID) && !SelectedModelUUIDs->contains(model.UUID)) found.insert(model.UUID);

@@ -194,7 +194,8 @@ void CPlatform3DScene::FollowLayers(const CVNBState& state, const CPlatform& pla
   if (isNew || query_.HasLayerContentChanged(state, id) || query_.HasBuildVolumeChanged(state)) {
     BuildLayerVolume(platform, id);
   }
-  if (workingLayerChanged) ShowEntirely();
+  const bool hasOtherModels = workingLayer->ModelUUIDs.IsChanged() && !GetViewModeManager().IsDragging();
+  if (workingLayerChanged || (hasOtherModels && entireView_ == GetView())) ShowEntirely();
 }
 
 void CPlatform3DScene::FollowModels(const CVNBState& state, const CPlatform& platform) {

@@ -95,7 +95,8 @@ class CPlatform3DScene : public KvD3DSceneInteractive {
   void Clear();
   void ApplyViewSettings();
 
-  // The whole platform stays in the picture, whatever the size, until the operator moves the camera.
+  // The whole platform stays in the picture, whatever comes onto it and whatever the size, until the operator moves the
+  // camera.
 
   struct SView {
     CbVector3f eye, lookAt;

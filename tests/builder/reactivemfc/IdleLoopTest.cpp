@@ -72,6 +72,20 @@ TEST_F(IdleLoopTest, WorkComesBackAsSoonAsItAsks) {
   EXPECT_GE(calls, 1000);
 }
 
+TEST_F(IdleLoopTest, InputThatWaitedMeetsWhatTheInputBeforeItDid) {
+  CStateManager<CCounter> counter("Test");
+  std::vector<int> seen;
+  QPushButton button;
+  QObject::connect(&button, &QPushButton::clicked, [&] {
+    seen.push_back(counter->Count);
+    counter.DispatchFunction([](CCounter& c) { c.Count = c.Count + 1; });
+  });
+  button.show();
+  SetIdleWork([] { return EIdle::Done; }, [&] { counter.Update(); });
+  for (int i = 0; i < 3; ++i) QTest::mouseClick(button.windowHandle(), Qt::LeftButton);
+  EXPECT_EQ(seen, (std::vector{0, 1, 2}));
+}
+
 TEST_F(IdleLoopTest, AModalSheetUpdatesItsOwnStatesAlone) {
   int mainCalls = 0;
   SetIdleWork([&] {

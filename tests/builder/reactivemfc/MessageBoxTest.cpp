@@ -47,6 +47,7 @@ TEST(MessageBox, TypesGiveButtonsAndAnswers) {
       {0, Qt::Key_Escape, {"*&OK"}, M::Cancel},
       {0x24, Qt::Key_Return, {"*&Yes", "&No"}, M::Yes},
       {0x34, Qt::Key_Escape, {"*&Yes", "&No"}, M::Cancel},
+      {0x33, Qt::Key_N, {"*&Yes", "&No", "&Cancel"}, M::No},
       {0x203, Qt::Key_Return, {"&Yes", "&No", "*&Cancel"}, M::Cancel},
       {0x103, Qt::Key_Space, {"&Yes", "*&No", "&Cancel"}, M::No},
       {0x301, Qt::Key_Space, {"*&OK", "&Cancel"}, M::Ok},

@@ -103,6 +103,9 @@ TEST_F(Platform3DScene, ShowsModelsByWhatTheyAre) {
   scene.GetSceneGraph().GetSceneControlObjects().SetVisible(false);
   scene.Render();
   EXPECT_PICTURE(scene.GetPicture(), "highlights", .differing = 0.02);
+
+  Modify([&](CPlatform& platform) { platform.SelectedModelUUIDs = std::set{models[3]}; });
+  EXPECT_EQ(GetState(2), KvSceneObject::eOS_Marked) << "models without an id do not belong together";
 }
 
 TEST_F(Platform3DScene, TouchesOnlyWhatChanged) {
@@ -144,6 +147,31 @@ TEST_F(Platform3DScene, ShowsTheWorkingLayerWithTheColumnsOfTheNextOne) {
   Execute(CSelectLayerAction{id, 0});
   Execute(CRemoveLayerAction{id, upper});
   EXPECT_FALSE(scene.FindObject(base, Scene::ColumnShafts));
+}
+
+TEST_F(Platform3DScene, KeepsTheWholeLayerInThePictureUntilTheCameraIsMoved) {
+  const auto addTower = [&](float height) {
+    Modify([&](CPlatform& platform) {
+      auto model = std::make_unique<CModel>();
+      model->Triangulation = TestMeshes::MakeBall(8, 8);
+      KvTransformation place;
+      place.SetTranslation({50, 25, height});
+      model->Transformation = place;
+      platform.MoveModelToLayer(platform.AddModel(std::move(model)).UUID, base);
+    });
+  };
+  const auto isVisible = [&](float height) {
+    QPoint pixel;
+    scene.GetSceneGraph().GetActiveCameraObject()->GetCamera().GetDeviceCoordinates({50, 25, height}, pixel);
+    return QRect(0, 0, 240, 150).contains(pixel);
+  };
+  EXPECT_FALSE(isVisible(90));
+  addTower(90);
+  EXPECT_TRUE(isVisible(90));
+
+  scene.OnMouseWheel(0, 120, {120, 75});
+  addTower(190);
+  EXPECT_FALSE(isVisible(190));
 }
 
 TEST_F(Platform3DScene, MarksModelsOutsideTheBuildVolumeWhateverItBecomes) {
