@@ -17,8 +17,8 @@
 
 namespace {
 
-void SavePreferences(CVNBState& state, const QString& path) {
-  if (!state.SavePreferences(path)) throw CbException(Text("The preferences could not be saved to:\n\n%s", path));
+CbException CannotSave(const QString& path) {
+  return CbException(Text("The preferences could not be saved to:\n\n%s", path));
 }
 
 /// Lets the operator create a data directory or name one that exists.
@@ -53,7 +53,7 @@ EDataPath InitializeDataPath(CVNBState& state) {
   const QString path = state.Registry.DataPath, preferences = GetDefaultPreferencesFilePath(path);
   if (QFile::exists(preferences)) return EDataPath::Found;
   for (const char* const folder : {"/System/Preferences", "/System/System Variables"}) QDir().mkpath(path + folder);
-  SavePreferences(state, preferences);
+  if (!state.SavePreferences(preferences)) throw CannotSave(preferences);
   return EDataPath::Created;
 }
 
@@ -72,7 +72,6 @@ bool LoadPreferences(CVNBState& state, const QString& path) {
 
 /// Asks for the first printer. False: cancelled.
 bool EnsureDefaultPrinter(CPreferences& preferences) {
-  if (preferences.PredefinedPrinterCompanies.empty()) FillPredefinedPrinterTable(preferences);
   if (!preferences.Printers.empty()) return true;
   CNewPrinterSheet sheet;
   if (!sheet.DoModal()) return false;
@@ -88,10 +87,15 @@ bool CInitializeApplicationAction::Execute(CVNBState& state) const {
   const EDataPath dataPath = InitializeDataPath(state);
   if (dataPath == EDataPath::Cancelled) return false;
   const QString path = GetDefaultPreferencesFilePath(state.Registry.DataPath);
-  if (!LoadPreferences(state, path) || !EnsureDefaultPrinter(state.Preferences)) return false;
+  if (!LoadPreferences(state, path)) return false;
+  if (state.Preferences.PredefinedPrinterCompanies.empty()) FillPredefinedPrinterTable(state.Preferences);
+  const CStateHash loaded = state.Preferences.ComputeHash();
+  if (!EnsureDefaultPrinter(state.Preferences)) return false;
   CreateConfigurationFolders(state);
   CreateProductionFolders(state);
-  if (dataPath == EDataPath::Created) SavePreferences(state, path);
+  // The first start may have been broken off: the operator would be asked for a printer again and again.
+  const bool isSaved = state.Preferences.ComputeHash() == loaded || state.SavePreferences(path);
+  if (!isSaved && dataPath == EDataPath::Created) throw CannotSave(path);
 
   state.MainGUI.Settings.Modify().Set(VNB::MainGUISettings::AvailableModels::LinkModels,
                                       state.Preferences.EnableLinkModelsByDefault);

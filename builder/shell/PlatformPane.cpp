@@ -61,7 +61,7 @@ CListCtrl* MakeLayerList(CCommands& commands, QWidget* parent) {
 }  // namespace
 
 CPlatformPane::CPlatformPane(CCommands& commands)
-    : CDockablePane({.Caption = "Platform", .Icon = "Platform", .DefaultSize = {320, 300}}) {
+    : CDockablePane({.Caption = "Platform", .Icon = "Platform", .DefaultSize = {340, 300}}) {
   using enum ECommand;
   CForm form(this, State(), CFormLayout::Beside);
   form.Section();

@@ -14,6 +14,7 @@
 #include "builder/reactivemfc/Controls.h"
 #include "builder/reactivemfc/ListCtrl.h"
 #include "builder/reactivemfc/MessageBoxDialog.h"
+#include "builder/reactivemfc/PropertySheet.h"
 #include "builder/shell/Application.h"
 #include "builder/shell/MainFrame.h"
 #include "builder/state/VNBStateManager.h"
@@ -85,7 +86,7 @@ bool HoldsUnmirrored(const CTriangulation& print, const CTriangulation& model) {
   return false;
 }
 
-/// Answers the program's dialogs, in the order in which they are expected. Any other message fails the test.
+/// Answers the program's dialogs, in the order in which they are expected. Any other fails the test.
 class CAnswers {
  public:
   CAnswers() {
@@ -115,6 +116,9 @@ class CAnswers {
       }
     } else if (const auto* const message = dynamic_cast<KvMessageBoxDialog*>(dialog)) {
       ADD_FAILURE() << message->accessibleDescription().toStdString();
+      dialog->close();
+    } else if (dynamic_cast<const CPropertySheet*>(dialog)) {
+      ADD_FAILURE() << "asked again: " << dialog->windowTitle().toStdString();
       dialog->close();
     }
   }
@@ -165,8 +169,13 @@ TEST_F(RoadTest, FromTheFirstStartToTheExportedFiles) {
   const QString documentFile = system + "/Production/Platforming Documents/1.vnb";
   const QString output = system + "/Production/Platforming Output/1";
   {
-    CVNBApplication program;
+    CVNBApplication program;  // broken off, and taken up again
     answers.Expect("Welcome to Vantrel Builder!", [](QWidget& sheet) { Press(sheet, "OK"); });
+    answers.Expect("Create a new printer", [](QWidget& sheet) { Press(sheet, "Cancel"); });
+    ASSERT_EQ(program.Start({}), -1);
+  }
+  {
+    CVNBApplication program;
     answers.Expect("Create a new printer", [](QWidget& sheet) {
       DoubleClick(*sheet.findChild<CListCtrl*>(), "MAX");
       Press(sheet, "Create");
