@@ -24,6 +24,7 @@
 #include "builder/reactivemfc/PropertySheet.h"
 #include "builder/reactivemfc/RichStaticCtrl.h"
 #include "builder/reactivemfc/VisualManager.h"
+#include "foundation/base/Text.h"
 
 namespace {
 
@@ -337,15 +338,15 @@ class CPanesWindow : public QMainWindow {
     const char* const ears[] = {"Ear", "EarLeft", "EarRight"};
     for (int i = 0; i < 14; ++i) {
       const int side = i % 3, used = i % 4 == 1 ? i : 0;
-      content.Rows.push_back({.Key = QString("a%1").arg(i),
-                              .Cells = {{QString("%1_%2").arg(4711 + i / 2).arg(side == 1 ? "L" : "R"),
-                                         i == 5 ? "EarInvalid" : ears[side]},
-                                        {sides[side], {}, side},
-                                        "<Default>",
-                                        {{}, used > 9 ? "CountMany" : QString("Count%1").arg(used), used},
-                                        {CLocaleManager::FormatDate(QDateTime({2024, 5, i + 1}, {8, 0})), {}, i}},
-                              .Group = i / 8,
-                              .IsGrey = used > 0});
+      content.Rows.push_back(
+          {.Key = Text("a%d", i),
+           .Cells = {{Text("%d_%s", 4711 + i / 2, side == 1 ? "L" : "R"), i == 5 ? "EarInvalid" : ears[side]},
+                     {sides[side], {}, side},
+                     "<Default>",
+                     {{}, used > 9 ? "CountMany" : Text("Count%d", used), used},
+                     {CLocaleManager::FormatDate(QDateTime({2024, 5, i + 1}, {8, 0})), {}, i}},
+           .Group = i / 8,
+           .IsGrey = used > 0});
     }
     return content;
   }

@@ -3,7 +3,6 @@
 
 #include <cstdio>
 
-#include "builder/framework/Text.h"
 #include "builder/schemas/ColorSettingsSchema.h"
 #include "builder/schemas/ERPLinkSettingsSchema.h"
 #include "builder/schemas/FileAndDirectorySettingsSchema.h"
@@ -15,6 +14,7 @@
 #include "builder/schemas/PlaceholderPropertiesSchema.h"
 #include "builder/schemas/PrinterPropertiesSchema.h"
 #include "builder/schemas/ReferenceBlockPropertiesSchema.h"
+#include "foundation/base/Text.h"
 
 namespace {
 

@@ -24,11 +24,11 @@
 #include "builder/documents/ExportOptions.h"
 #include "builder/documents/VNBDocumentTemplate.h"
 #include "builder/framework/Operator.h"
-#include "builder/framework/Text.h"
 #include "builder/state/ApplicationSettings.h"
 #include "builder/state/PrinterCatalogue.h"
 #include "builder/state/VNBStateManager.h"
 #include "foundation/base/Exception.h"
+#include "foundation/base/Text.h"
 
 namespace {
 

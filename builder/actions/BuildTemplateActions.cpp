@@ -1,7 +1,7 @@
 #include "builder/actions/BuildTemplateActions.h"
 
-#include "builder/framework/Text.h"
 #include "builder/state/VNBState.h"
+#include "foundation/base/Text.h"
 
 QString CSelectBuildTemplatesAction::Describe() const {
   return Text("mode='%s' [name='%s']", select ? "Select" : "Deselect", buildTemplate);

@@ -5,7 +5,7 @@
 
 #include "builder/framework/Operator.h"
 #include "builder/framework/PropletData.h"
-#include "builder/framework/Text.h"
+#include "foundation/base/Text.h"
 
 // What several actions say about themselves, and to the operator.
 

@@ -1,9 +1,9 @@
 #include "builder/configuration/NewPrinterSheet.h"
 
-#include "builder/framework/Text.h"
 #include "builder/reactivemfc/Form.h"
 #include "builder/reactivemfc/ListCtrl.h"
 #include "builder/state/VNBStateManager.h"
+#include "foundation/base/Text.h"
 
 namespace {
 

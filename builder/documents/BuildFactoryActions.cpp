@@ -1,8 +1,8 @@
 #include "builder/documents/BuildFactoryActions.h"
 
 #include "builder/documents/BuildTaskExecutor.h"
-#include "builder/framework/Text.h"
 #include "builder/state/VNBState.h"
+#include "foundation/base/Text.h"
 
 namespace {
 

@@ -8,9 +8,9 @@
 #include "builder/erplink/ProtocolVersion.h"
 #include "builder/erplink/Transport.h"
 #include "builder/framework/Operator.h"
-#include "builder/framework/Text.h"
 #include "builder/state/Platform.h"
 #include "builder/state/Preferences.h"
+#include "foundation/base/Text.h"
 
 using namespace ERPLink;
 using SJobData = CVNBDocumentContext::SJobData;

@@ -14,7 +14,8 @@
 /// what it looks like inside and when it is there. Reading, checking and writing follow from the rows.
 ///
 ///     const SPart<SMaterial> Material = Elements<SMaterial>(
-///         {{"name", &SMaterial::Name, Text, Once}, {"lot_number", &SMaterial::LotNumber, Text, AtMostOnce}});
+///         {{"name", &SMaterial::Name, PlainText, Once}, {"lot_number", &SMaterial::LotNumber, PlainText,
+///         AtMostOnce}});
 namespace ERPLink {
 
 // Rules of a row, added to how often the element may stand there.
@@ -59,7 +60,7 @@ bool WriteMultiLineText(pugi::xml_node, const QString&, const SScope&);
 bool ReadCustomData(const pugi::xml_node&, QByteArray&, const SScope&);
 bool WriteCustomData(pugi::xml_node, const QByteArray&, const SScope&);
 
-inline const SPart<QString> Text{ReadText, WriteText}, MultiLineText{ReadMultiLineText, WriteMultiLineText};
+inline const SPart<QString> PlainText{ReadText, WriteText}, MultiLineText{ReadMultiLineText, WriteMultiLineText};
 inline const SPart<QByteArray> CustomData{ReadCustomData, WriteCustomData};
 
 /// A text in a child of its own.

@@ -5,6 +5,7 @@
 
 #include "builder/erplink/IssueTracker.h"
 #include "builder/erplink/MessageParts.h"
+#include "foundation/base/Text.h"
 
 namespace ERPLink {
 
@@ -32,7 +33,7 @@ struct SEnumeration {
 
  private:
   bool AddUnknown(const QString& value, CIssueTracker& issues) const {
-    return issues.AddIssue(EIssueKind::InvalidValue, QStringLiteral("The %1 '%2' is unknown.").arg(noun, value));
+    return issues.AddIssue(EIssueKind::InvalidValue, Text("The %s '%s' is unknown.", noun, value));
   }
 };
 

@@ -67,9 +67,9 @@ struct CTextCleaner : pugi::xml_tree_walker {
 };
 
 QString GetSchemaAddress(const SMessageContext& context) {
-  const QString host = QStringLiteral("https://schema.quelb.example");
+  const QString host = "https://schema.quelb.example";
   if (!IsVersionAtLeast(context.Version, "5.2")) return host + "/erp_link.xsd";
-  return host + QStringLiteral("/schema/v%1/%2_erp_link.xsd").arg(context.Version, context.ApplicationId);
+  return host + Text("/schema/v%s/%s_erp_link.xsd", context.Version, context.ApplicationId);
 }
 
 }  // namespace
@@ -90,10 +90,10 @@ bool ReadDocument(const pugi::xml_node& root, CMessages& messages, CIssueTracker
   if (IsSupportedVersion(context.Version)) return ReadMessages(context, root.child("messages"), messages, issues);
   if (IsObsoleteVersion(context.Version)) {
     return issues.AddIssue(EIssueKind::ObsoleteVersion,
-                           QStringLiteral("Obsolete ERP-Link protocol version '%1' found.").arg(context.Version));
+                           Text("Obsolete ERP-Link protocol version '%s' found.", context.Version));
   }
   return issues.AddIssue(EIssueKind::UnsupportedVersion,
-                         QStringLiteral("Unsupported ERP-Link protocol version '%1' found.").arg(context.Version));
+                         Text("Unsupported ERP-Link protocol version '%s' found.", context.Version));
 }
 
 bool WriteDocument(pugi::xml_node root, const CMessages& messages, CIssueTracker& issues) {

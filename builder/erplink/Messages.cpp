@@ -11,17 +11,17 @@ namespace {
 // --- Parts of several messages ---
 
 const SPart<SMaterial> Material = Elements<SMaterial>(
-    {{"name", &SMaterial::Name, Text, Once}, {"lot_number", &SMaterial::LotNumber, Text, AtMostOnce}});
+    {{"name", &SMaterial::Name, PlainText, Once}, {"lot_number", &SMaterial::LotNumber, PlainText, AtMostOnce}});
 
 const SPart<QStringList> Models = ListOf<QStringList>("model", FileReference);
 
 const SPart<SResponseChannel> Application =
-    Elements<SResponseChannel>({{"file", &SResponseChannel::Application, Text, Once},
-                                {"arguments", &SResponseChannel::Arguments, Text, AtMostOnce}});
+    Elements<SResponseChannel>({{"file", &SResponseChannel::Application, PlainText, Once},
+                                {"arguments", &SResponseChannel::Arguments, PlainText, AtMostOnce}});
 const SPart<SResponseChannel> ResponseChannel =
     Elements<SResponseChannel>({{"application", Application, AtMostOnce},
                                 {"web_service", &SResponseChannel::URL, WebService, AtMostOnce},
-                                {"file", &SResponseChannel::File, Text, AtMostOnce}});
+                                {"file", &SResponseChannel::File, PlainText, AtMostOnce}});
 
 const SPart<SStatus> Status = Elements<SStatus>(
     {{"code", &SStatus::Code, Enumerated(StatusCodes), Once},
@@ -29,16 +29,16 @@ const SPart<SStatus> Status = Elements<SStatus>(
      {"warnings", &SStatus::Warnings, ListOf<QStringList>("warning", MultiLineText), AtMostOnce | IfGiven}});
 
 const SPart<CConfigurations> Configurations = ListOf<CConfigurations>(
-    "configuration", Elements<SConfiguration>({{"name", &SConfiguration::Name, Text, Once},
-                                               {"value", &SConfiguration::Value, Text, AtMostOnce}}));
+    "configuration", Elements<SConfiguration>({{"name", &SConfiguration::Name, PlainText, Once},
+                                               {"value", &SConfiguration::Value, PlainText, AtMostOnce}}));
 
 const SPart<CProperties> Properties = ListOf<CProperties>(
     "property", Elements<SProperty>({{"type", &SProperty::Type, Enumerated(PropertyTypes), AtMostOnce},
-                                     {"name", &SProperty::Name, Text, Once},
-                                     {"value", &SProperty::Value, Text, AtMostOnce}}));
+                                     {"name", &SProperty::Name, PlainText, Once},
+                                     {"value", &SProperty::Value, PlainText, AtMostOnce}}));
 
 const SPart<STemplate> Template = Elements<STemplate>(
-    {{"type", &STemplate::Type, Enumerated(TemplateTypes), AtMostOnce}, {"file", &STemplate::File, Text, Once}});
+    {{"type", &STemplate::Type, Enumerated(TemplateTypes), AtMostOnce}, {"file", &STemplate::File, PlainText, Once}});
 
 const SPart<STextWithMode> TextWithMode =
     Elements<STextWithMode>({{"mode", &STextWithMode::Mode, Enumerated(TextModes), AtMostOnce | IfGiven},
@@ -99,10 +99,10 @@ template <>
 const SKind<SStartBuilding> c_kind<SStartBuilding>{
     MakeRTTI("CMessageStartBuilding"),
     "Start Building",
-    {{"id", &SStartBuilding::ID, Text, Once},
+    {{"id", &SStartBuilding::ID, PlainText, Once},
      {"printer", &SStartBuilding::Printer, NamedReference, AtMostOnce},
      {"material", &SStartBuilding::Material, Material, AtMostOnce},
-     {"file", &SStartBuilding::File, Text, Once | OptionalSince51},
+     {"file", &SStartBuilding::File, PlainText, Once | OptionalSince51},
      {"platform", &SStartBuilding::Platform, FileReference, Once | OptionalSince51},
      {"separate_component", &SStartBuilding::SeparateComponent, FileReference, AtMostOnce},
      {"report_csv", &SStartBuilding::ReportCSV, FileReference, AtMostOnce},
@@ -114,8 +114,8 @@ template <>
 const SKind<SResumeBuilding> c_kind<SResumeBuilding>{
     MakeRTTI("CMessageResumeBuilding"),
     "Resume Building",
-    {{"id", &SResumeBuilding::ID, Text, Once},
-     {"file", &SResumeBuilding::File, Text, AtMostOnce},
+    {{"id", &SResumeBuilding::ID, PlainText, Once},
+     {"file", &SResumeBuilding::File, PlainText, AtMostOnce},
      {"platform", &SResumeBuilding::Platform, FileReference, AtMostOnce},
      {"separate_component", &SResumeBuilding::SeparateComponent, FileReference, AtMostOnce},
      {"report_csv", &SResumeBuilding::ReportCSV, FileReference, AtMostOnce},
@@ -127,10 +127,10 @@ template <>
 const SKind<SBuildingUpdated> c_kind<SBuildingUpdated>{
     MakeRTTI("CMessageBuildingUpdated"),
     "Building Updated",
-    {{"id", &SBuildingUpdated::ID, Text, Once},
+    {{"id", &SBuildingUpdated::ID, PlainText, Once},
      {"printer", &SBuildingUpdated::Printer, NamedReference, AtMostOnce | IfFinished},
      {"material", &SBuildingUpdated::Material, Material, AtMostOnce | IfFinished | WrittenSince60},
-     {"file", &SBuildingUpdated::File, Text, AtMostOnce | IfSaved},
+     {"file", &SBuildingUpdated::File, PlainText, AtMostOnce | IfSaved},
      {"models", &SBuildingUpdated::Models, Models, AtMostOnce | IfFinished},
      {"platform", &SBuildingUpdated::Platform, FileReference, AtMostOnce | IfFinished},
      {"separate_component", &SBuildingUpdated::SeparateComponent, FileReference, AtMostOnce | IfFinished | IfGiven},
@@ -143,7 +143,7 @@ template <>
 const SKind<SStartScanning> c_kind<SStartScanning>{
     MakeRTTI("CMessageStartScanning"),
     "Start Scanning",
-    {{"id", &SStartScanning::ID, Text, Once},
+    {{"id", &SStartScanning::ID, PlainText, Once},
      {"scanner", &SStartScanning::Scanner, NamedReference, AtMostOnce},
      {"left_ear", &SStartScanning::LeftEar, ScanningEar, AtMostOnce},
      {"right_ear", &SStartScanning::RightEar, ScanningEar, AtMostOnce},
@@ -153,7 +153,7 @@ template <>
 const SKind<SScanningUpdated> c_kind<SScanningUpdated>{
     MakeRTTI("CMessageScanningUpdated"),
     "Scanning Updated",
-    {{"id", &SScanningUpdated::ID, Text, Once},
+    {{"id", &SScanningUpdated::ID, PlainText, Once},
      {"scanner", &SScanningUpdated::Scanner, NamedReference, Once},
      {"left_ear", &SScanningUpdated::LeftEar, ScanningEar, AtMostOnce | IfFinished},
      {"right_ear", &SScanningUpdated::RightEar, ScanningEar, AtMostOnce | IfFinished},
@@ -162,8 +162,8 @@ const SKind<SScanningUpdated> c_kind<SScanningUpdated>{
 template <class Ear>
 std::vector<SElement<SDesigningJob<Ear>>> MakeDesigningJob(const SPart<Ear>& ear) {
   using Job = SDesigningJob<Ear>;
-  return {{"id", &Job::ID, Text, Once},
-          {"file", &Job::File, Text, Once | OptionalSince50},
+  return {{"id", &Job::ID, PlainText, Once},
+          {"file", &Job::File, PlainText, Once | OptionalSince50},
           {"comment", &Job::Comment, TextWithMode, AtMostOnce},
           {"left_ear", &Job::LeftEar, ear, AtMostOnce},
           {"right_ear", &Job::RightEar, ear, AtMostOnce},
@@ -183,8 +183,8 @@ template <>
 const SKind<SDesigningUpdated> c_kind<SDesigningUpdated>{
     MakeRTTI("CMessageDesigningUpdated"),
     "Designing Updated",
-    {{"id", &SDesigningUpdated::ID, Text, Once},
-     {"file", &SDesigningUpdated::File, Text, AtMostOnce | IfSaved},
+    {{"id", &SDesigningUpdated::ID, PlainText, Once},
+     {"file", &SDesigningUpdated::File, PlainText, AtMostOnce | IfSaved},
      {"comment", &SDesigningUpdated::Comment, TextWithMode, AtMostOnce | IfSaved | IfGiven},
      {"left_ear", &SDesigningUpdated::LeftEar, DesigningUpdatedEar, AtMostOnce | IfFinished},
      {"right_ear", &SDesigningUpdated::RightEar, DesigningUpdatedEar, AtMostOnce | IfFinished},
@@ -196,8 +196,8 @@ template <>
 const SKind<SStartViewing> c_kind<SStartViewing>{
     MakeRTTI("CMessageStartViewing"),
     "Start Viewing",
-    {{"id", &SStartViewing::ID, Text, Once},
-     {"file", &SStartViewing::File, Text, AtMostOnce},
+    {{"id", &SStartViewing::ID, PlainText, Once},
+     {"file", &SStartViewing::File, PlainText, AtMostOnce},
      {"response_channel", &SStartViewing::ResponseChannel, ResponseChannel, AtMostOnce},
      {"custom_data", &SStartViewing::CustomData, CustomData, AtMostOnce}}};
 
@@ -205,8 +205,8 @@ template <>
 const SKind<SViewingUpdated> c_kind<SViewingUpdated>{
     MakeRTTI("CMessageViewingUpdated"),
     "Viewing Updated",
-    {{"id", &SViewingUpdated::ID, Text, Once},
-     {"file", &SViewingUpdated::File, Text, AtMostOnce | IfSaved},
+    {{"id", &SViewingUpdated::ID, PlainText, Once},
+     {"file", &SViewingUpdated::File, PlainText, AtMostOnce | IfSaved},
      {"status", &SViewingUpdated::Status, Status, Once},
      {"custom_data", &SViewingUpdated::CustomData, CustomData, AtMostOnce | IfGiven}}};
 
@@ -239,7 +239,7 @@ bool CMessageWith<Fields>::Read(const pugi::xml_node& element, CIssueTracker& is
   if (CJobForEars<Fields> && !element.child("left_ear") && !element.child("right_ear")) {
     return issues.AddIssue(
         EIssueKind::MissingNode,
-        QStringLiteral("Neither child node 'left_ear' nor 'right_ear' exists within node '%1'.").arg(element.name()));
+        Text("Neither child node 'left_ear' nor 'right_ear' exists within node '%s'.", element.name()));
   }
   return ReadElements(element, elements, fields, scope);
 }
@@ -252,8 +252,7 @@ bool CMessageWith<Fields>::Write(pugi::xml_node element, CIssueTracker& issues) 
     return status != EStatusCode::Unknown &&
            WriteElements(element, c_kind<Fields>.elements, fields, {Context.Version, issues, status});
   } else {
-    return issues.AddIssue(EIssueKind::InternalError,
-                           QStringLiteral("Not implemented [%1::Write].").arg(GetRTTI().name));
+    return issues.AddIssue(EIssueKind::InternalError, Text("Not implemented [%s::Write].", GetRTTI().name));
   }
 }
 

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "builder/erplink/IssueTracker.h"
+#include "foundation/base/Text.h"
 
 namespace ERPLink {
 namespace {
@@ -14,18 +15,18 @@ struct STexts {
   const char *unknown, *missing, *repeated;
 };
 constexpr STexts c_attributeTexts{
-    EIssueKind::InvalidAttribute, EIssueKind::MissingAttribute, "The attribute '%1' found in node <%2> is unknown.",
-    "Mandatory attribute '%1' is missing in node <%2>.", "Multiple attributes '%1' found in node <%2>."};
+    EIssueKind::InvalidAttribute, EIssueKind::MissingAttribute, "The attribute '%s' found in node <%s> is unknown.",
+    "Mandatory attribute '%s' is missing in node <%s>.", "Multiple attributes '%s' found in node <%s>."};
 constexpr STexts c_childTexts{
-    EIssueKind::InvalidNode, EIssueKind::MissingNode, "The child node <%1> within node <%2> is unknown.",
-    "Mandatory child node <%1> is missing within node <%2>.", "Multiple child nodes <%1> within node <%2>."};
+    EIssueKind::InvalidNode, EIssueKind::MissingNode, "The child node <%s> within node <%s> is unknown.",
+    "Mandatory child node <%s> is missing within node <%s>.", "Multiple child nodes <%s> within node <%s>."};
 
 /// @param nodes attributes or children
 template <class Nodes>
 bool Validate(const char* parent, const Nodes& nodes, const std::vector<SNodeSpec>& specs, const STexts& texts,
               CIssueTracker& issues) {
   const auto add = [&](EIssueKind kind, const char* text, const char* name) {
-    return issues.AddIssue(kind, QString(text).arg(QString(name), QString(parent)));
+    return issues.AddIssue(kind, Text(text, name, parent));
   };
   std::vector<int> counts(specs.size());
   for (const auto& node : nodes) {

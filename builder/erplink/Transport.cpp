@@ -14,6 +14,7 @@
 #include "builder/erplink/MessageDocument.h"
 #include "foundation/base/FileSystem.h"
 #include "foundation/base/Http.h"
+#include "foundation/base/Text.h"
 
 namespace Http = Network::Http;
 using namespace std::chrono_literals;
@@ -65,25 +66,25 @@ QString MakeReplyFilePath() {
 // --- In ---
 
 bool DownloadMessages(const QString& url, QString& path, QString& sender, CIssueTracker& issues) {
-  const QString text = QStringLiteral("The messages could not be fetched from '%1'. %2");
+  const auto fail = [&](const QString& reason) {
+    return issues.AddIssue(EIssueKind::ResponseChannelFailed,
+                           Text("The messages could not be fetched from '%s'. %s", url, reason));
+  };
   try {
     const Http::SReply reply = Http::Get(url, {{"Accept", c_contentType}}, c_timeout);
     sender = GetUnprotectedSender(url, reply.url);
     path = MakeReplyFilePath();
     if (KvFileSystem::ReplaceFile(path, reply.body)) return true;
-    return issues.AddIssue(EIssueKind::ResponseChannelFailed,
-                           text.arg(url, QStringLiteral("The temporary file '%1' could not be stored.").arg(path)));
+    return fail(Text("The temporary file '%s' could not be stored.", path));
   } catch (const Http::CException& e) {
-    return issues.AddIssue(EIssueKind::ResponseChannelFailed,
-                           text.arg(url, QStringLiteral("(%1) %2").arg(e.code).arg(e.GetText())));
+    return fail(Text("(%d) %s", e.code, e.GetText()));
   }
 }
 
 bool ReadMessageFile(const QString& path, CMessages& messages, CIssueTracker& issues) {
   issues.Clear();
   const auto addUnreadable = [&](const QString& reason) {
-    return issues.AddIssue(EIssueKind::NoXMLFile,
-                           QStringLiteral("The file '%1' could not be read (%2).").arg(path, reason));
+    return issues.AddIssue(EIssueKind::NoXMLFile, Text("The file '%s' could not be read (%s).", path, reason));
   };
   QFile file(path);
   if (!file.open(QIODevice::ReadOnly)) return addUnreadable(file.errorString());
@@ -95,13 +96,12 @@ bool ReadMessageFile(const QString& path, CMessages& messages, CIssueTracker& is
   if (!result) return addUnreadable(result.description());
   const pugi::xml_node root = document.child("erp_link");
   if (!root) {
-    return issues.AddIssue(
-        EIssueKind::NoERPLinkNode,
-        QStringLiteral("The file '%1' could not be parsed. The node <erp_link> does not exist.").arg(path));
+    return issues.AddIssue(EIssueKind::NoERPLinkNode,
+                           Text("The file '%s' could not be parsed. The node <erp_link> does not exist.", path));
   }
   CMessages read;
   if (!ReadDocument(root, read, issues)) {
-    return issues.AddIssue(EIssueKind::InvalidMessages, QStringLiteral("The file '%1' could not be parsed.").arg(path));
+    return issues.AddIssue(EIssueKind::InvalidMessages, Text("The file '%s' could not be parsed.", path));
   }
   for (const auto& message : read) {
     message->Context.Folder = QFileInfo(path).path();
@@ -136,7 +136,7 @@ bool WriteMessageFile(const QString& path, const CMessages& messages, CIssueTrac
     document.save(stream, "\t");
     if (KvFileSystem::ReplaceFile(path, QByteArray::fromStdString(stream.str()))) return true;
   }
-  return issues.AddIssue(EIssueKind::NoXMLFile, QStringLiteral("The file '%1' could not be written.").arg(path));
+  return issues.AddIssue(EIssueKind::NoXMLFile, Text("The file '%s' could not be written.", path));
 }
 
 bool StartApplication(const QString& program, const QStringList& arguments, const QString& folder,
@@ -147,26 +147,25 @@ bool StartApplication(const QString& program, const QStringList& arguments, cons
   process.setArguments(arguments);
   process.setWorkingDirectory(folder);
   if (process.startDetached()) return true;
-  return issues.AddIssue(
-      EIssueKind::ResponseChannelFailed,
-      QStringLiteral("The application '%1' could not be started. %2").arg(program, process.errorString()));
+  return issues.AddIssue(EIssueKind::ResponseChannelFailed,
+                         Text("The application '%s' could not be started. %s", program, process.errorString()));
 }
 
 bool PostMessageFile(const QString& path, const QString& url, CIssueTracker& issues) {
   const auto fail = [&](const QString& reason) {
     return issues.AddIssue(EIssueKind::ResponseChannelFailed,
-                           QStringLiteral("The messages could not be sent to '%1'. %2").arg(url, reason));
+                           Text("The messages could not be sent to '%s'. %s", url, reason));
   };
   QFile file(path);
   const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
   if (bytes.isEmpty() || bytes.size() != file.size()) {
-    return fail(QStringLiteral("The temporary file '%1' could not be loaded.").arg(path));
+    return fail(Text("The temporary file '%s' could not be loaded.", path));
   }
   try {
     Http::Post(url, bytes, {{"Content-Type", c_contentType}}, c_timeout);
     return true;
   } catch (const Http::CException& e) {
-    return fail(QStringLiteral("(%1) %2").arg(e.code).arg(e.GetText()));
+    return fail(Text("(%d) %s", e.code, e.GetText()));
   }
 }
 
@@ -187,8 +186,7 @@ bool SendMessages(const SResponseChannel& channel, const CMessages& messages, co
     if (!sender.isEmpty() && !mayStart(command, sender)) {
       return issues.AddIssue(
           EIssueKind::ResponseChannelFailed,
-          QStringLiteral("The application '%1' was not started, because you did not allow it to '%2'.")
-              .arg(program, sender));
+          Text("The application '%s' was not started, because you did not allow it to '%s'.", program, sender));
     }
     const QStringList arguments = QProcess::splitCommand(channel.Arguments) << path;
     if (!StartApplication(program, arguments, QFileInfo(path).path(), issues)) return false;
@@ -199,7 +197,7 @@ bool SendMessages(const SResponseChannel& channel, const CMessages& messages, co
     if (!CheckPath(channel.File, issues)) return false;
     if (!KvFileSystem::AppendFile(path, target)) {
       return issues.AddIssue(EIssueKind::ResponseChannelFailed,
-                             QStringLiteral("The messages could not be appended to '%1'.").arg(target));
+                             Text("The messages could not be appended to '%s'.", target));
     }
   }
   // A program may still have to read it.

@@ -5,8 +5,8 @@
 #include <set>
 
 #include "builder/framework/Operator.h"
-#include "builder/framework/Text.h"
 #include "foundation/base/FileSystem.h"
+#include "foundation/base/Text.h"
 
 namespace vns {
 

@@ -1,6 +1,6 @@
 #include "builder/framework/PropletData.h"
 
-#include "builder/framework/Text.h"
+#include "foundation/base/Text.h"
 
 CStateHash HashValue(const CbVariant& value) {
   CStateHash hash = HashWord(value.GetCode());

@@ -1,9 +1,10 @@
 #include "builder/framework/StateManager.h"
 
-#include <exception>
+#include <QScopedValueRollback>
 #include <iostream>
 
 #include "builder/framework/TypeName.h"
+#include "foundation/base/Failures.h"
 
 namespace ReactiveState {
 
@@ -18,39 +19,7 @@ void WakeUp() {
   if (WakeUpHook()) WakeUpHook()();
 }
 
-/// Sets a value for a scope.
-template <class T>
-class CScoped {
- public:
-  CScoped(T& variable, T value) : variable_(variable), old_(std::exchange(variable, value)) {}
-  ~CScoped() { variable_ = old_; }
-  CScoped(const CScoped&) = delete;
-
- private:
-  T& variable_;
-  const T old_;
-};
-
 }  // namespace
-
-/// Keeps the first exception of several calls that must all be made.
-class CStateManagerCore::CFailures {
- public:
-  template <class Function>
-  void Guard(const Function& function) {
-    try {
-      function();
-    } catch (...) {
-      if (!first_) first_ = std::current_exception();
-    }
-  }
-  void Throw() const {
-    if (first_) std::rethrow_exception(first_);
-  }
-
- private:
-  std::exception_ptr first_;
-};
 
 CStateManagerCore::CStateManagerCore(QString name, std::unique_ptr<CStateClass> root)
     : root_(std::move(root)), name_(std::move(name)) {}
@@ -83,7 +52,7 @@ void CStateManagerCore::RunActions() {
     const std::lock_guard lock(queueLock_);
     batch.swap(queue_);
   }
-  const CScoped running(runningActions_, runningActions_ + 1);
+  const QScopedValueRollback running(runningActions_, runningActions_ + 1);
   for (auto action = batch.begin(); action != batch.end(); ++action) {
     try {
       (*action)->Run(*root_);
@@ -101,7 +70,7 @@ void CStateManagerCore::RunActions() {
 
 void CStateManagerCore::RunNow(const std::function<void()>& work) {
   if (runningActions_ == 0 && !isUpdating_) RunActions();
-  const CScoped running(runningActions_, runningActions_ + 1);
+  const QScopedValueRollback running(runningActions_, runningActions_ + 1);
   work();
 }
 
@@ -118,7 +87,7 @@ bool CStateManagerCore::UpdateCycle() {
   if (runningActions_ > 0 || isUpdating_) return false;
   RunActions();
 
-  const CScoped updating(isUpdating_, true);
+  const QScopedValueRollback updating(isUpdating_, true);
   try {
     root_->GetHash();
   } catch (...) {
@@ -151,7 +120,7 @@ void CStateManagerCore::NotifyChanged(CFailures& failures) {
 }
 
 void CStateManagerCore::NotifyNew(CFailures& failures) {
-  const CScoped initial(isInitialNotification_, true);
+  const QScopedValueRollback initial(isInitialNotification_, true);
   for (const std::shared_ptr<Record>& record : std::exchange(newSubscriptions_, {})) {
     if (record->hasEnded) continue;
     record->isNew = false;

@@ -7,6 +7,8 @@
 #include "builder/framework/StateClass.h"
 #include "builder/framework/TypeName.h"
 
+class CFailures;
+
 namespace ReactiveState {
 
 /// A change of the state that waits in the queue of its manager.
@@ -93,7 +95,6 @@ class CStateManagerCore {
 
  private:
   using Record = CSubscription::SRecord;
-  class CFailures;
 
   bool HasWork();
   void RunActions();

@@ -3,7 +3,7 @@
 #include <map>
 
 #include "builder/framework/StateClass.h"
-#include "builder/framework/Text.h"
+#include "foundation/base/Text.h"
 
 namespace ReactiveState {
 

@@ -7,8 +7,6 @@
 #include <limits>
 #include <vector>
 
-#include "foundation/base/Text.h"
-
 namespace ReactiveMFC {
 
 namespace {
@@ -28,20 +26,12 @@ std::vector<QString> SortItems(const std::set<QString>& set) {
   return items;
 }
 
-uint32_t ParseChannel(QStringView text) { return uint32_t(std::clamp<int64_t>(ParseLeadingInt(text), 0, 255)); }
-
 }  // namespace
 
 QString CLocaleManager::GetDecimalSign() { return QLocale().decimalPoint(); }
 
-int CLocaleManager::ParseInt(const QString& text) {
-  using Limits = std::numeric_limits<int>;
-  return static_cast<int>(std::clamp<int64_t>(ParseLeadingInt(text), Limits::min(), Limits::max()));
-}
-
-unsigned CLocaleManager::ParseUInt(const QString& text) {
-  return static_cast<unsigned>(std::clamp<int64_t>(ParseLeadingInt(text), 0, std::numeric_limits<unsigned>::max()));
-}
+int CLocaleManager::ParseInt(const QString& text) { return ParseLeadingInt<int>(text); }
+unsigned CLocaleManager::ParseUInt(const QString& text) { return ParseLeadingInt<unsigned>(text); }
 
 float CLocaleManager::ParseFloat(const QString& text) {
   static const QRegularExpression number(R"(^\s*[+-]?(\d+\.?\d*|\.\d+)([eE][+-]?\d+)?)");
@@ -62,7 +52,7 @@ QString CLocaleManager::FormatDate(const QDateTime& time, bool isLong) {
 KvColorRGBA CLocaleManager::ParseColor(const QString& text) {
   static const QRegularExpression separators("[, ]+");
   const QStringList parts = text.split(separators, Qt::SkipEmptyParts);
-  const auto channel = [&](qsizetype i) { return ParseChannel(parts.value(i)); };
+  const auto channel = [&](qsizetype i) { return uint32_t(ParseLeadingInt<uint8_t>(parts.value(i))); };
   return {0xFF000000 | channel(0) << 16 | channel(1) << 8 | channel(2)};
 }
 

@@ -3,8 +3,8 @@
 #include <QString>
 #include <set>
 
-#include "builder/framework/Text.h"
 #include "foundation/base/Color.h"
+#include "foundation/base/Text.h"
 
 class QDateTime;
 

@@ -2,6 +2,8 @@
 
 #include <QHash>
 
+#include "foundation/base/Text.h"
+
 namespace ReactiveMFC {
 
 namespace {
@@ -155,7 +157,7 @@ QString DrawFillLevel(int count) {
   QString shapes;
   const char* const full = count < 5 ? "r-" : count < 9 ? "y-" : "g-";
   for (int i = 0; i < 9; ++i) {
-    shapes += QString("%1 R %2 %3 4 4;").arg(i < count ? full : "s-").arg(1 + i % 3 * 5).arg(11 - i / 3 * 5);
+    shapes += Text("%s R %d %d 4 4;", i < count ? full : "s-", 1 + i % 3 * 5, 11 - i / 3 * 5);
   }
   return shapes;
 }
@@ -164,7 +166,7 @@ const QHash<QString, QString>& GetPictures() {
   static const QHash<QString, QString> pictures = [] {
     QHash<QString, QString> all;
     for (const SPicture& picture : c_pictures) all.insert(picture.name, picture.shapes);
-    for (int count = 0; count <= 9; ++count) all.insert(QString("Fill%1").arg(count), DrawFillLevel(count));
+    for (int count = 0; count <= 9; ++count) all.insert(Text("Fill%d", count), DrawFillLevel(count));
     return all;
   }();
   return pictures;
@@ -179,7 +181,7 @@ QStringList GetPictureNames() {
   for (const SPicture& picture : c_pictures) {
     if (picture.name[0] != '+') names << picture.name;
   }
-  for (int count = 0; count <= 9; ++count) names << QString("Fill%1").arg(count);
+  for (int count = 0; count <= 9; ++count) names << Text("Fill%d", count);
   return names;
 }
 

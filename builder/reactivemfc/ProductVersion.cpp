@@ -1,6 +1,5 @@
 #include "builder/reactivemfc/ProductVersion.h"
 
-#include "builder/framework/Text.h"
 #include "foundation/base/ApplicationSettings.h"
 #include "foundation/base/Exception.h"
 #include "foundation/base/Text.h"

@@ -13,6 +13,7 @@
 #include "builder/reactivemfc/IdleLoop.h"
 #include "builder/reactivemfc/Layouter.h"
 #include "builder/reactivemfc/MessageBoxDialog.h"
+#include "foundation/base/Failures.h"
 
 namespace ReactiveMFC {
 
@@ -147,14 +148,10 @@ bool CWindowOperator::RunBusy(const QString& title, const std::function<void(CPr
 
   const CIdlePause pause;
   CSharedProgress progress;
-  std::exception_ptr failure;
+  CFailures failures;
   std::thread worker([&] {
     t_progress = &progress;
-    try {
-      work(progress);
-    } catch (...) {
-      failure = std::current_exception();
-    }
+    failures.Guard([&] { work(progress); });
     progress.isFinished = true;
     QMetaObject::invokeMethod(
         qApp, [] {}, Qt::QueuedConnection);  // wakes the loop below
@@ -187,7 +184,7 @@ bool CWindowOperator::RunBusy(const QString& title, const std::function<void(CPr
     while (!progress.isFinished) QApplication::processEvents(QEventLoop::WaitForMoreEvents);
   }
   worker.join();
-  if (failure) std::rethrow_exception(failure);
+  failures.Throw();
   return !progress.hasObeyed;
 }
 

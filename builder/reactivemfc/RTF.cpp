@@ -6,6 +6,8 @@
 #include <QStringList>
 #include <vector>
 
+#include "foundation/base/Text.h"
+
 namespace ReactiveMFC {
 
 namespace {
@@ -103,8 +105,7 @@ class CRTFReader {
         const auto match = found.next();
         parts[match.captured(1)] = match.captured(2).toInt();
       }
-      colors_ << (parts.isEmpty() ? QString()
-                                  : QString("rgb(%1,%2,%3)").arg(parts["red"]).arg(parts["green"]).arg(parts["blue"]));
+      colors_ << (parts.isEmpty() ? QString() : Text("rgb(%d,%d,%d)", parts["red"], parts["green"], parts["blue"]));
     }
     place_ = end < 0 ? rtf_.size() : end;
   }
@@ -115,7 +116,7 @@ class CRTFReader {
     if (style_.isBold) css += "font-weight:bold;";
     if (style_.isItalic) css += "font-style:italic;";
     if (style_.isUnderlined) css += "text-decoration:underline;";
-    if (style_.halfPoints > 0) css += QString("font-size:%1pt;").arg(style_.halfPoints / 2.0);
+    if (style_.halfPoints > 0) css += Text("font-size:%gpt;", style_.halfPoints / 2.0);
     if (const QString color = colors_.value(style_.color); !color.isEmpty()) css += "color:" + color + ";";
     const QString text = character == '\t' ? QString("&emsp;") : QString(character).toHtmlEscaped();
     html_ += css.isEmpty() ? text : "<span style=\"" + css + "\">" + text + "</span>";

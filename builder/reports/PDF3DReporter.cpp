@@ -6,11 +6,11 @@
 #include <cmath>
 #include <span>
 
-#include "builder/framework/Text.h"
 #include "builder/state/Platform.h"
 #include "builder/state/Preferences.h"
 #include "foundation/base/Barcode.h"
 #include "foundation/base/Exception.h"
+#include "foundation/base/Text.h"
 
 using namespace PDF3D;
 using vns::CPDF3DHelper;

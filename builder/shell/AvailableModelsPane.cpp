@@ -15,6 +15,7 @@
 #include "builder/shell/PaneQueries.h"
 #include "builder/state/VNBStateManager.h"
 #include "builder/views/AvailableModelsPreview3DScene.h"
+#include "foundation/base/Text.h"
 #include "interaction/SceneWidget.h"
 
 namespace Keys = VNB::MainGUISettings::AvailableModels;
@@ -76,7 +77,7 @@ SListRow MakeRow(const SItem& item, bool isInvalid, size_t useCount) {
   row.Cells = {{item.Name, isInvalid ? "EarInvalid" : c_EARS[side]},
                {GetModelSideText(item.Side), {}, static_cast<int>(side)},
                item.Preset,
-               {{}, uses == 10 ? QString("CountMany") : QString("Count%1").arg(uses), uses},
+               {{}, uses == 10 ? QString("CountMany") : Text("Count%d", uses), uses},
                {CLocaleManager::FormatDate(item.DateModified), {}, item.DateModified},
                item.FilePath};
   return row;

@@ -3,8 +3,8 @@
 #include <QVBoxLayout>
 
 #include "builder/documents/VNBDocument.h"
-#include "builder/framework/Text.h"
 #include "builder/state/VNBStateManager.h"
+#include "foundation/base/Text.h"
 #include "interaction/SceneWidget.h"
 
 namespace {

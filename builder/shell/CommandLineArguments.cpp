@@ -2,7 +2,7 @@
 
 #include "builder/erplink/Transport.h"
 #include "builder/framework/Operator.h"
-#include "builder/framework/Text.h"
+#include "foundation/base/Text.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 
 #include "builder/reactivemfc/Icons.h"
 #include "builder/reactivemfc/StateControl.h"
+#include "foundation/base/Text.h"
 
 namespace {
 
@@ -158,7 +159,7 @@ CCommands::CCommands() {
     action->setWhatsThis(command.Prompt);
     if (*command.ToolTip) {
       const QString key = command.Key.toString(QKeySequence::NativeText);
-      action->setToolTip(key.isEmpty() ? command.ToolTip : QString("%1 (%2)").arg(command.ToolTip, key));
+      action->setToolTip(key.isEmpty() ? command.ToolTip : Text("%s (%s)", command.ToolTip, key));
     }
     action->setShortcut(command.Key);
     if (command.IsLocalKey) action->setShortcutContext(Qt::WidgetWithChildrenShortcut);

@@ -7,13 +7,13 @@
 #include "builder/configuration/ConfigurationSheet.h"
 #include "builder/configuration/NewPrinterSheet.h"
 #include "builder/framework/Operator.h"
-#include "builder/framework/Text.h"
 #include "builder/state/DataDirectory.h"
 #include "builder/state/PrinterCatalogue.h"
 #include "builder/state/VNBState.h"
 #include "foundation/base/Exception.h"
 #include "foundation/base/FileSystem.h"
 #include "foundation/base/OptionStore.h"
+#include "foundation/base/Text.h"
 
 namespace {
 

@@ -12,7 +12,6 @@
 
 #include "builder/actions/PlatformActions.h"
 #include "builder/documents/VNBDocumentTemplate.h"
-#include "builder/framework/Text.h"
 #include "builder/reactivemfc/DockablePane.h"
 #include "builder/shell/AvailableModelsPane.h"
 #include "builder/shell/ChildView.h"
@@ -24,6 +23,7 @@
 #include "builder/state/ApplicationSettings.h"
 #include "builder/state/VNBStateManager.h"
 #include "foundation/base/OptionStore.h"
+#include "foundation/base/Text.h"
 #include "view3d/cameras/Spaceball.h"
 
 using EFile = CVNBDocumentContext::EFile;

@@ -3,12 +3,12 @@
 #include <QMenu>
 
 #include "builder/actions/ModelActions.h"
-#include "builder/framework/Text.h"
 #include "builder/reactivemfc/Layouter.h"
 #include "builder/reactivemfc/ListCtrl.h"
 #include "builder/shell/Commands.h"
 #include "builder/shell/PaneQueries.h"
 #include "builder/state/VNBStateManager.h"
+#include "foundation/base/Text.h"
 
 namespace {
 

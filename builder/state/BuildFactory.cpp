@@ -1,7 +1,7 @@
 #include "builder/state/BuildFactory.h"
 
-#include "builder/framework/Text.h"
 #include "builder/state/NamedElements.h"
+#include "foundation/base/Text.h"
 
 namespace {
 

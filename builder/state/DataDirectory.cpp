@@ -3,10 +3,10 @@
 #include <QDir>
 #include <QFile>
 
-#include "builder/framework/Text.h"
 #include "builder/state/VNBState.h"
 #include "foundation/base/FileSystem.h"
 #include "foundation/base/OptionStore.h"
+#include "foundation/base/Text.h"
 
 namespace {
 

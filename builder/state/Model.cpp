@@ -2,9 +2,9 @@
 
 #include <cmath>
 
-#include "builder/framework/Text.h"
 #include "builder/geometry/ModelFile.h"
 #include "builder/state/Records.h"
+#include "foundation/base/Text.h"
 #include "foundation/shapes/MeshAlgorithms.h"
 #include "foundation/shapes/SpatialIndex.h"
 

@@ -2,8 +2,8 @@
 
 #include <QDate>
 
-#include "builder/framework/Text.h"
 #include "builder/state/Records.h"
+#include "foundation/base/Text.h"
 
 namespace Keys = VNB::PlaceholderProperties::Dates;
 

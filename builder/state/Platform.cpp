@@ -2,10 +2,10 @@
 
 #include <QFileInfo>
 
-#include "builder/framework/Text.h"
 #include "builder/geometry/PrintGeometry.h"
 #include "builder/schemas/FileReferences.h"
 #include "builder/state/NamedElements.h"
+#include "foundation/base/Text.h"
 
 CPlatform::CPlatform(CStateClass* owner) : CStateClass(owner) { TemporaryLayer.Name = "Unlayered Models"; }
 

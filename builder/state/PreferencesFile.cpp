@@ -2,12 +2,12 @@
 #include <QFile>
 #include <array>
 
-#include "builder/framework/Text.h"
 #include "builder/state/ApplicationSettings.h"
 #include "builder/state/Preferences.h"
 #include "builder/state/Records.h"
 #include "foundation/base/DeflateDevice.h"
 #include "foundation/base/FileSystem.h"
+#include "foundation/base/Text.h"
 
 namespace {
 

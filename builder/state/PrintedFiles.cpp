@@ -6,11 +6,11 @@
 #include <set>
 
 #include "builder/framework/Operator.h"
-#include "builder/framework/Text.h"
 #include "builder/geometry/ModelFile.h"
 #include "builder/state/PlatformTriangulator.h"
 #include "builder/state/VNBState.h"
 #include "foundation/base/FileSystem.h"
+#include "foundation/base/Text.h"
 
 namespace {
 

@@ -1,17 +1,11 @@
 #include "builder/state/SystemVariables.h"
 
-#include <algorithm>
-#include <limits>
-
 #include "foundation/base/FileSystem.h"
 #include "foundation/base/Text.h"
 
 namespace {
 
-unsigned ReadNumber(QFile& file) {
-  const int64_t number = ParseLeadingInt(QString::fromLatin1(file.readLine(100)));
-  return static_cast<unsigned>(std::clamp<int64_t>(number, 0, std::numeric_limits<unsigned>::max()));
-}
+unsigned ReadNumber(QFile& file) { return ParseLeadingInt<unsigned>(QString::fromLatin1(file.readLine(100))); }
 
 bool WriteNumber(QFile& file, unsigned number) {
   const QByteArray text = QByteArray::number(number);

@@ -4,9 +4,9 @@
 #include <QSaveFile>
 #include <functional>
 
-#include "builder/framework/Text.h"
 #include "builder/state/NamedElements.h"
 #include "foundation/base/FileSystem.h"
+#include "foundation/base/Text.h"
 
 namespace {
 

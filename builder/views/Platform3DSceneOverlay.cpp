@@ -4,6 +4,7 @@
 #include "builder/state/Platform.h"
 #include "builder/state/PlatformTriangulator.h"
 #include "builder/views/Platform3DScene.h"
+#include "foundation/base/Text.h"
 #include "view3d/cameras/CameraObject.h"
 #include "view3d/objects/SceneControlGroup.h"
 #include "view3d/objects/SceneControlStatic.h"
@@ -73,14 +74,14 @@ void CPlatform3DScene::UpdateInfoOverlay(const CPlatform& platform) {
       control->SetVisible(visible);
     }
   };
-  show("text_dimension", QString::asprintf("Dimension: %.1f x %.1f x %.1f mm", printer.Get(Keys::Width),
-                                           printer.Get(Keys::Depth), printer.Get(Keys::Height)));
-  show("text_volume", QString::asprintf("Total volume: ~%.1f cm³", platform.GetTotalVolume() / 1000));
-  show("text_height", QString::asprintf("Total height: %.1f mm", CPlatformTriangulator(platform).GetTotalHeight()));
-  show("text_models", QString::asprintf("Completed models: %zu of %zu", count - uncompleted, count));
+  show("text_dimension", Text("Dimension: %.1f x %.1f x %.1f mm", printer.Get(Keys::Width), printer.Get(Keys::Depth),
+                              printer.Get(Keys::Height)));
+  show("text_volume", Text("Total volume: ~%.1f cm³", platform.GetTotalVolume() / 1000));
+  show("text_height", Text("Total height: %.1f mm", CPlatformTriangulator(platform).GetTotalHeight()));
+  show("text_models", Text("Completed models: %d of %d", count - uncompleted, count));
   show("text_simulation_status",
-       QString::asprintf("Simulation is %s and %s collisions", simulation.sleeping ? "sleeping" : "running",
-                         simulation.collisionDetection ? "detects" : "ignores"),
+       Text("Simulation is %s and %s collisions", simulation.sleeping ? "sleeping" : "running",
+            simulation.collisionDetection ? "detects" : "ignores"),
        false);
 }
 

@@ -25,7 +25,7 @@ void CbDeflateDevice::close() {
   const char end[] = {char(checksum_ >> 24), char(checksum_ >> 16), char(checksum_ >> 8), char(checksum_)};
   isDone = isDone && target_.write(end, sizeof end) == sizeof end;
   QIODevice::close();
-  if (!isDone) throw CbExceptionStream(QStringLiteral("Writing failed: %1").arg(target_.errorString()));
+  if (!isDone) throw CbExceptionStream("Writing failed: " + target_.errorString());
 }
 
 qint64 CbDeflateDevice::writeData(const char* data, qint64 size) {
@@ -99,7 +99,7 @@ void CbInflateDevice::VerifyEnd() {
   char next;
   const qint64 count = read(&next, 1);
   if (count > 0) throw CbExceptionStream("The data is damaged: it goes on behind its end.");
-  if (!ended_) throw CbExceptionStream(QStringLiteral("Reading failed: %1").arg(errorString()));
+  if (!ended_) throw CbExceptionStream("Reading failed: " + errorString());
 }
 
 qint64 CbInflateDevice::fail(const char* text) {

@@ -13,6 +13,8 @@
 #include <QStandardPaths>
 #include <cerrno>
 
+#include "foundation/base/Text.h"
+
 #ifndef RENAME_NOREPLACE
 #define RENAME_NOREPLACE 1
 #endif
@@ -68,7 +70,7 @@ bool MoveFile(const QString& source, const QString& target) {
   if (errno != EXDEV) return false;
 
   // Another file system: complete beside the target before it gets its name.
-  const QString part = target + QStringLiteral(".%1.part").arg(QCoreApplication::applicationPid());
+  const QString part = target + Text(".%d.part", QCoreApplication::applicationPid());
   if (!QFile::copy(source, part)) return false;
   // The last bytes may have found no room.
   const bool isWhole = QFileInfo(part).size() == QFileInfo(source).size() && Sync(part);
@@ -101,7 +103,7 @@ bool AppendFile(const QString& source, const QString& target) {
 }
 
 QString InterpretEnvironment(const QString& text) {
-  static const QRegularExpression c_name(QStringLiteral("%([^%]+)%"));
+  static const QRegularExpression c_name("%([^%]+)%");
   QString result;
   qsizetype end = 0;
   for (QRegularExpressionMatch match = c_name.match(text); match.hasMatch(); match = c_name.match(text, end)) {
@@ -133,8 +135,7 @@ std::unique_ptr<QFile> OpenExclusively(const QString& path, QIODevice::OpenMode 
 QString GetSpecialFolder(ESpecialFolder folder) {
   switch (folder) {
     case ESpecialFolder::UserData: {
-      const QString path =
-          QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + QStringLiteral("/Quelb/VNBuilder/");
+      const QString path = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Quelb/VNBuilder/";
       if (!QFileInfo::exists(path) && QDir().mkpath(path)) chmod(QFile::encodeName(path).constData(), 0700);
       return path;
     }
@@ -143,7 +144,7 @@ QString GetSpecialFolder(ESpecialFolder folder) {
       return (QFileInfo(path).isDir() ? path : QDir::homePath()) + u'/';
     }
     case ESpecialFolder::DebugPictures: {
-      const QString path = GetSpecialFolder(ESpecialFolder::UserData) + QStringLiteral("debug/");
+      const QString path = GetSpecialFolder(ESpecialFolder::UserData) + "debug/";
       QDir().mkpath(path);
       return path;
     }

@@ -7,12 +7,13 @@
 #include <QUrl>
 
 #include "foundation/base/Exception.h"
+#include "foundation/base/Text.h"
 
 QString FindHelpPage(const QString& dataFolder, const QString& language, uint32_t topic) {
-  const QString page = topic == 0 ? QStringLiteral("index") : QString::number(topic);
-  for (const QString& name : {page, QStringLiteral("index")}) {
-    for (const QString& code : {language, QStringLiteral("en")}) {
-      const QString path = QStringLiteral("%1/Help/VNBuilder (%2)/%3.html").arg(dataFolder, code, name);
+  const QString page = topic == 0 ? "index" : QString::number(topic);
+  for (const QString& name : {page, QString("index")}) {
+    for (const QString& code : {language, QString("en")}) {
+      const QString path = Text("%s/Help/VNBuilder (%s)/%s.html", dataFolder, code, name);
       if (QFileInfo::exists(path)) return QFileInfo(path).absoluteFilePath();
     }
   }

@@ -4,6 +4,8 @@
 
 #include <memory>
 
+#include "foundation/base/Text.h"
+
 namespace Network::Http {
 namespace {
 
@@ -16,7 +18,7 @@ class CRequest {
   CRequest(const QString& url, const Headers& headers, std::chrono::milliseconds timeout) {
     static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
     curl_.reset(curl_easy_init());
-    if (started != CURLE_OK || !curl_) throw CException(QStringLiteral("HTTP is not available."), CURLE_FAILED_INIT);
+    if (started != CURLE_OK || !curl_) throw CException("HTTP is not available.", CURLE_FAILED_INIT);
 
     for (const auto& [name, value] : headers) addHeader(value.empty() ? name + ";" : name + ": " + value);
     addHeader("Expect:");  // some servers never answer the question whether a body may follow
@@ -58,7 +60,7 @@ class CRequest {
 
   SReply Perform() {
     const CURLcode result = curl_easy_perform(curl_.get());
-    if (isTooLarge_) throw CException(QStringLiteral("The reply is too large."), CURLE_FILESIZE_EXCEEDED);
+    if (isTooLarge_) throw CException("The reply is too large.", CURLE_FILESIZE_EXCEEDED);
     if (result != CURLE_OK) {
       throw CException(QString::fromUtf8(*error_ ? error_ : curl_easy_strerror(result)), result);
     }
@@ -69,7 +71,7 @@ class CRequest {
     curl_easy_getinfo(curl_.get(), CURLINFO_EFFECTIVE_URL, &url);
     reply_.url = QString::fromUtf8(url);
     if (status < 200 || status > 299) {
-      throw CException(reason_.isEmpty() ? QStringLiteral("HTTP status %1").arg(status) : reason_, reply_.status);
+      throw CException(reason_.isEmpty() ? Text("HTTP status %d", status) : reason_, reply_.status);
     }
     return std::move(reply_);
   }
@@ -84,7 +86,7 @@ class CRequest {
   void addHeader(const std::string& line) {
     // A line break would start a header of its own, or the body.
     if (line.find_first_of("\r\n") != std::string::npos) {
-      throw CException(QStringLiteral("A header has a line break."), CURLE_BAD_FUNCTION_ARGUMENT);
+      throw CException("A header has a line break.", CURLE_BAD_FUNCTION_ARGUMENT);
     }
     headers_.reset(curl_slist_append(headers_.release(), line.c_str()));
   }

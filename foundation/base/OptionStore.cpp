@@ -9,7 +9,7 @@
 namespace OptionStore {
 namespace {
 
-const QString c_typeSuffix = QStringLiteral("___TYPE");
+const QString c_typeSuffix = "___TYPE";
 
 CbVariant Parse(const QString& text, uint32_t code) {
   CbVariant value = CbVariant::CreateEmpty(code);
@@ -26,7 +26,7 @@ CbVariant Parse(const QString& text, uint32_t code) {
 
 std::unique_ptr<QSettings> Open() {
   const QString folder = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation);
-  return std::make_unique<QSettings>(folder + QStringLiteral("/Quelb/VNBuilder 6.ini"), QSettings::IniFormat);
+  return std::make_unique<QSettings>(folder + "/Quelb/VNBuilder 6.ini", QSettings::IniFormat);
 }
 
 Options Read(const QString& group) {
@@ -64,7 +64,7 @@ QString GetInstalledDataFolder() {
 QString GetInstalledDataFolder(const QString& programFolder) {
   // By hand: QSettings would take the "\" of a path for an escape.
   QString data;
-  QFile file(programFolder + QStringLiteral("/VNS.ini"));
+  QFile file(programFolder + "/VNS.ini");
   bool isInSection = false;
   if (file.open(QIODevice::ReadOnly)) {
     for (const QString& line : QString::fromUtf8(file.readAll()).split(u'\n')) {

@@ -1,10 +1,11 @@
 #pragma once
 
-#include <exception>
 #include <functional>
 #include <memory>
 #include <mutex>
 #include <vector>
+
+#include "foundation/base/Failures.h"
 
 /// Keeps a slot connected for as long as it lives.
 class [[nodiscard]] CConnection {
@@ -34,15 +35,11 @@ class CbSignalT {
   }
 
   void Emit(A... arguments) const {
-    std::exception_ptr failure;
+    CFailures failures;
     for (const auto& weakSlot : copySlots()) {
-      try {
-        if (const auto slot = weakSlot.lock()) (*slot)(arguments...);
-      } catch (...) {
-        if (!failure) failure = std::current_exception();
-      }
+      if (const auto slot = weakSlot.lock()) failures.Guard([&] { (*slot)(arguments...); });
     }
-    if (failure) std::rethrow_exception(failure);
+    failures.Throw();
   }
 
  private:

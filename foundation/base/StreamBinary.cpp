@@ -4,9 +4,11 @@
 #include <QStringDecoder>
 #include <QUtf8StringView>
 
+#include "foundation/base/Text.h"
+
 void CbStreamWriteBinary::WriteBuffer(const void* data, size_t size) {
   if (device_.write(static_cast<const char*>(data), qint64(size)) != qint64(size)) {
-    throw CbExceptionStream(QStringLiteral("Writing failed: %1").arg(device_.errorString()));
+    throw CbExceptionStream(Text("Writing failed: %s", device_.errorString()));
   }
 }
 
@@ -14,7 +16,7 @@ void CbStreamReadBinary::ReadBuffer(void* data, size_t size) {
   char* target = static_cast<char*>(data);
   while (size > 0) {
     const qint64 count = device_.read(target, qint64(size));
-    if (count < 0) throw CbExceptionStream(QStringLiteral("Reading failed: %1").arg(device_.errorString()));
+    if (count < 0) throw CbExceptionStream(Text("Reading failed: %s", device_.errorString()));
     if (count == 0) throw CbExceptionStream("The data ends too early.");
     target += count;
     size -= size_t(count);
@@ -24,8 +26,7 @@ void CbStreamReadBinary::ReadBuffer(void* data, size_t size) {
 uint32_t CbStreamReadBinary::ReadAndCompareVersion(uint32_t highest) {
   const uint32_t version = Read<uint32_t>();
   if (version > highest) {
-    throw CbExceptionWrongFileVersion(
-        QStringLiteral("The data has version %1, which this program does not know yet.").arg(version));
+    throw CbExceptionWrongFileVersion(Text("The data has version %d, which this program does not know yet.", version));
   }
   return version;
 }

@@ -7,6 +7,8 @@
 #include <string_view>
 #include <utility>
 
+#include "foundation/base/Text.h"
+
 namespace {
 
 // The stored code of each alternative.
@@ -126,7 +128,7 @@ CbVariant CbVariant::CreateEmpty(uint32_t code) {
   for (size_t i = 0; i < c_codes.size(); ++i) {
     if (c_codes[i] == code) return CreateAlternative(i, std::make_index_sequence<c_codes.size()>());
   }
-  throw CbException(QStringLiteral("A value has the unknown type %1.").arg(code));
+  throw CbException(Text("A value has the unknown type %d.", code));
 }
 
 template <class T>

@@ -29,7 +29,7 @@ class CHttpServer {
     thread_.join();
     close(socket_);
   }
-  QString GetUrl(const QString& path) const { return QStringLiteral("http://127.0.0.1:%1/%2").arg(port_).arg(path); }
+  QString GetUrl(const QString& path) const { return QString("http://127.0.0.1:%1/%2").arg(port_).arg(path); }
 
  private:
   void serve() {

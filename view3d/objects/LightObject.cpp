@@ -4,6 +4,7 @@
 #include <ostream>
 
 #include "foundation/base/StreamBinary.h"
+#include "foundation/base/Text.h"
 
 const CbRTTI KvLightObject::RTTI{"KvLightObject", {&KvSceneObject::RTTI}, CreateObject<KvLightObject>};
 
@@ -26,10 +27,8 @@ int32_t KvLightObject::Draw(Graphics::CDevice&, bool) { return 0; }
 void KvLightObject::Dump(std::ostream& stream, uint32_t depth) const {
   static constexpr const char* c_types[] = {"Point", "Spot", "Directional", ""};
   const std::string indent = getIndent(depth);
-  const auto vector = [](const CbVector3f& v) {
-    return QString::asprintf("[%.2f, %.2f, %.2f]", double{v.x}, double{v.y}, double{v.z}).toStdString();
-  };
-  const auto color = [](KvColorRGBA c) { return QString::asprintf("%08X", c.value).toStdString(); };
+  const auto vector = [](const CbVector3f& v) { return Text("[%.2f, %.2f, %.2f]", v.x, v.y, v.z).toStdString(); };
+  const auto color = [](KvColorRGBA c) { return Text("%08X", c.value).toStdString(); };
 
   stream << indent << "\n"
          << indent << "-\tBeleuchtungsquelle:\t" << c_types[std::min(static_cast<uint32_t>(light_->GetType()), 3u)]

@@ -63,7 +63,7 @@ class KvSceneControlStatic : public KvSceneControl {
   QPoint shadowOffset_{1, 1};
   QImage background_;
   KvRect backgroundRect_;
-  Graphics::CTextFormatDesc format_{QStringLiteral("Segoe UI"), 16};
+  Graphics::CTextFormatDesc format_{"Segoe UI", 16};
   std::unique_ptr<Graphics::CSpriteBatch> sprites_;
   std::shared_ptr<Graphics::CTexture2D> backgroundTexture_;
 };

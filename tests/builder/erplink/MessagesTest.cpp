@@ -79,7 +79,7 @@ TEST_F(Messages, ReadWhatAnEditorLeavesOfThem) {
   EXPECT_STREQ(job.GetRTTI().name, "CMessageStartBuilding");
   EXPECT_EQ(job.Context.Folder, folder_.path());
   EXPECT_EQ(job.ID, "4711 ]]> &own;");  // the entity stays a text
-  EXPECT_EQ(job.Printer, QStringLiteral("Müller & Co"));
+  EXPECT_EQ(job.Printer, QString("Müller & Co"));
   EXPECT_EQ(job.Material.LotNumber, "7");
   EXPECT_EQ(job.Platform, "C:\\a.stl");
   EXPECT_EQ(job.ResponseChannel.Application, "%HOME%/a b");

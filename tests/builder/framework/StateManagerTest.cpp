@@ -7,7 +7,7 @@
 #include <stdexcept>
 #include <thread>
 
-#include "builder/framework/Text.h"
+#include "foundation/base/Text.h"
 
 namespace {
 

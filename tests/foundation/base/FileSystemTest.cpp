@@ -54,7 +54,7 @@ TEST_F(FileSystem, NeverLosesAFileWhenMoving) {
   EXPECT_TRUE(MoveFile(At("a"), At("c")));
   EXPECT_EQ(ReadFile(At("b")), "B");
   EXPECT_EQ(ReadFile(At("c")), "A");
-  const QString elsewhere = QStringLiteral("/dev/shm/vnb-move-%1").arg(getpid());  // usually another file system
+  const QString elsewhere = QString("/dev/shm/vnb-move-%1").arg(getpid());  // usually another file system
   if (QDir("/dev/shm").exists()) {
     EXPECT_TRUE(MoveFile(At("c"), elsewhere));
     EXPECT_FALSE(MoveFile(At("b"), elsewhere));
@@ -129,7 +129,7 @@ TEST_F(FileSystem, KeepsTheUsersDataPrivate) {
 
 TEST_F(FileSystem, StoresOptionsWithTheirTypes) {
   qputenv("XDG_CONFIG_HOME", QFile::encodeName(folder.path()));
-  const OptionStore::Options options = {{"VNB.Local.Name", QStringLiteral("a;b, \\\"ü\"")},
+  const OptionStore::Options options = {{"VNB.Local.Name", QString("a;b, \\\"ü\"")},
                                         {"VNB.Local.Factor", 0.1f},
                                         {"VNB.Local.On", true},
                                         {"VNB.Local.Count", 4000000000u}};

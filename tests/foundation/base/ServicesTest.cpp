@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <limits>
 #include <set>
 #include <vector>
 
@@ -9,26 +8,8 @@
 #include "foundation/base/FontMetrics.h"
 #include "foundation/base/Hash.h"
 #include "foundation/base/RTTI.h"
-#include "foundation/base/Text.h"
 
 namespace {
-
-TEST(Text, ParsesLeadingIntegers) {
-  constexpr int64_t c_max = std::numeric_limits<int64_t>::max(), c_min = std::numeric_limits<int64_t>::min();
-  const struct {
-    const char* text;
-    int64_t value;
-  } c_cases[] = {{"  -12ab", -12},
-                 {"+7.9", 7},
-                 {"x1", 0},
-                 {"- 1", 0},
-                 {"9223372036854775807", c_max},
-                 {"9223372036854775808", c_max},
-                 {"-9223372036854775808", c_min},
-                 {"-9223372036854775809", c_min},
-                 {"99999999999999999999999", c_max}};
-  for (const auto& c : c_cases) EXPECT_EQ(ParseLeadingInt(QString(c.text)), c.value) << c.text;
-}
 
 TEST(Barcode, HasItsModules) {
   const QImage image = MakeBarcode("AB12");

@@ -31,18 +31,18 @@ T Load(QByteArray bytes) {
 QByteArray Hex(const char* text) { return QByteArray::fromHex(text); }
 
 TEST(StreamBinary, StoresTheAgreedBytes) {
-  const QUuid id(QStringLiteral("00112233-4455-6677-8899-aabbccddeeff"));
+  const QUuid id(QString("00112233-4455-6677-8899-aabbccddeeff"));
   EXPECT_EQ(Store(true), Hex("01"));
   EXPECT_EQ(Store(uint32_t(0x01020304)), Hex("04030201"));
   EXPECT_EQ(Store(-2.5f), Hex("000020c0"));
-  EXPECT_EQ(Store(QStringLiteral("Öl")), Hex("03000000c3966c"));
+  EXPECT_EQ(Store(QString("Öl")), Hex("03000000c3966c"));
   EXPECT_EQ(Store(id), Hex("00112233445566778899aabbccddeeff"));
   EXPECT_EQ(Store(QUuid()), QByteArray(16, '\0'));
   EXPECT_EQ(Store(KvColorRGBA::c_GREEN), Hex("00000000008000ff"));
   EXPECT_EQ(Store(CbVariant(0.5f)), Hex("050000000000003f"));
   EXPECT_EQ(Load<QUuid>(Store(id)), id);
   // A text may begin with a byte order mark, and may contain zeros.
-  const QString strange = QChar(0xFEFF) + QStringLiteral("a") + QChar(0) + QStringLiteral("😀");
+  const QString strange = QChar(0xFEFF) + QString("a") + QChar(0) + QString("😀");
   EXPECT_EQ(Load<QString>(Store(strange)), strange);
 }
 
@@ -133,15 +133,15 @@ TEST(Variant, ConvertsBetweenTypes) {
   EXPECT_EQ(CbVariant(0.1f).ConvertTo<QString>(), "0.1");
   EXPECT_EQ(CbVariant(true).ConvertTo<QString>(), "true");
   EXPECT_EQ(CbVariant().ConvertTo<QString>(), "");
-  EXPECT_EQ(CbVariant(QStringLiteral("true")).ConvertTo<bool>(), true);
-  EXPECT_EQ(CbVariant(QStringLiteral("false")).ConvertTo<bool>(), false);
-  EXPECT_EQ(CbVariant(QStringLiteral(" 12.7 mm")).ConvertTo<int32_t>(), 12);
-  EXPECT_EQ(CbVariant(QStringLiteral("-0.25x")).ConvertTo<float>(), -0.25f);
-  EXPECT_EQ(CbVariant(QStringLiteral("9223372036854775807")).ConvertTo<int64_t>(), c_max64);
-  EXPECT_EQ(CbVariant(QStringLiteral("99999999999999999999")).ConvertTo<int64_t>(), c_max64);
-  EXPECT_EQ(CbVariant(QStringLiteral("1e999")).ConvertTo<double>(), std::numeric_limits<double>::max());
-  EXPECT_EQ(CbVariant(QStringLiteral("1e-999")).ConvertTo<double>(), 0);
-  EXPECT_EQ(CbVariant(QStringLiteral("nan")).ConvertTo<double>(), 0);
+  EXPECT_EQ(CbVariant(QString("true")).ConvertTo<bool>(), true);
+  EXPECT_EQ(CbVariant(QString("false")).ConvertTo<bool>(), false);
+  EXPECT_EQ(CbVariant(QString(" 12.7 mm")).ConvertTo<int32_t>(), 12);
+  EXPECT_EQ(CbVariant(QString("-0.25x")).ConvertTo<float>(), -0.25f);
+  EXPECT_EQ(CbVariant(QString("9223372036854775807")).ConvertTo<int64_t>(), c_max64);
+  EXPECT_EQ(CbVariant(QString("99999999999999999999")).ConvertTo<int64_t>(), c_max64);
+  EXPECT_EQ(CbVariant(QString("1e999")).ConvertTo<double>(), std::numeric_limits<double>::max());
+  EXPECT_EQ(CbVariant(QString("1e-999")).ConvertTo<double>(), 0);
+  EXPECT_EQ(CbVariant(QString("nan")).ConvertTo<double>(), 0);
   EXPECT_NE(CbVariant(1), CbVariant(1u));
   EXPECT_EQ(CbVariant(1), CbVariant(1));
 }

@@ -22,7 +22,7 @@ using namespace Graphics;
 
 namespace {
 
-const QString c_effects = QStringLiteral(VNB_SOURCE_DIR "/tests/foundation/graphics/effects/");
+const QString c_effects = QString(VNB_SOURCE_DIR "/tests/foundation/graphics/effects/");
 
 struct SVertex {
   CbVector3f position, normal;

@@ -15,10 +15,10 @@ namespace {
 // One record with everything that the foundation stores.
 void WriteAll(CbStreamWriteBinary& stream) {
   stream.WriteVersion(3);
-  stream.Write(QStringLiteral("Otoplastik links, größer"));
+  stream.Write(QString("Otoplastik links, größer"));
   stream.Write(std::string("narrow"));
   stream.Write(QUuid::createUuidV5(QUuid(), QByteArray("x")));
-  const CbVariant values[] = {{}, true, 1, int64_t(2), 3u, 0.5f, 0.25, 'c', QStringLiteral("text"), std::string("t")};
+  const CbVariant values[] = {{}, true, 1, int64_t(2), 3u, 0.5f, 0.25, 'c', QString("text"), std::string("t")};
   for (const CbVariant& value : values) stream.Write(value);
   stream.Write(KvTransformation(CbMatrix4Rf::CreateRotation({1, 2, 3}, 1)));
   stream.Write(uint32_t(3));

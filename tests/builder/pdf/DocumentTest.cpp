@@ -26,7 +26,7 @@ TEST(PdfObjects, WriteTheirValues) {
   for (const auto& [value, text] : reals) EXPECT_EQ(CRealObject(value).ToString(), text);
 
   EXPECT_EQ(CStringObject(QString("a(b)c\\d")).ToString(), "(a\\(b\\)c\\\\d)");
-  EXPECT_EQ(CStringObject(QStringLiteral("Gehör Ÿ € \t Ж")).ToString(), "(Geh\xF6r \x9F \x80 \x95 \x95)");
+  EXPECT_EQ(CStringObject(QString("Gehör Ÿ € \t Ж")).ToString(), "(Geh\xF6r \x9F \x80 \x95 \x95)");
   EXPECT_EQ(CStringObject(QByteArray("\x00\xAB", 2)).ToString(), "<00ab>");
 
   CDictionaryObject dictionary;
