@@ -69,7 +69,8 @@ struct CInputFilter : QObject {
     if (!isInput || !receiver->isWindowType()) return false;  // windows hand it on to their controls
     const QPointer<QObject> window(receiver);
     RunWork(Loop().catchUp);
-    return !window;
+    // A dialog of that may have taken the release of the mouse button.
+    return !window || (event->isPointerEvent() && QApplication::mouseButtons() == Qt::NoButton);
   }
 };
 
