@@ -179,6 +179,7 @@ class CSupportBuilder {
   /// From pillar to pillar and back, rising by at most 45 degrees so that they print well, up to `top`.
   void AddStruts(const SPillar& from, const SPillar& to, float top, float width) {
     const float distance = (to.foot - from.foot).Length(), ground = options_.baseplateThickness;
+    if (distance < width) return;  // they are one already
     float low = std::max(0.0f, ground - width / 2);
     for (bool isBack = false; top - width - low > 0.5f; isBack = !isBack) {
       const float high = std::min(low + distance, top - width);

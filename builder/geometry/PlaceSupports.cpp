@@ -16,16 +16,18 @@ constexpr float c_pi = std::numbers::pi_v<float>;
 // ones get some too.
 constexpr float c_Slopes[] = {0.7071f, 0.5f, 0.26f};
 constexpr size_t c_FewestPillars = 3;
-constexpr float c_SmallestDip = 0.15f;   // mm; what hangs down less than that prints along with its surroundings
+constexpr float c_Dip = 0.15f;           // mm; what hangs down farther gets a pillar of its own
+constexpr float c_SmallestDip = 0.02f;   // mm; what hangs down less than that prints along with its surroundings
+constexpr float c_SmallestArea = 0.5f;   // mm², the same
 constexpr float c_EdgeOverhang = 1.15f;  // of the minimum distance
 constexpr float c_FlatPart = 1.5f;       // mm around a lowest point
-constexpr float c_SameSpot = 0.6f;       // mm; two pillars would grow together
 constexpr float c_CavityDepth = 2.5f;    // mm; flatter hollows are part of the outside
 constexpr float c_Passage = 0.5f;        // mm of model that a pillar may graze below its end
 constexpr float c_infinite = std::numeric_limits<float>::infinity();
 
 struct SCandidate {
   CbVector3f position, normal;  // standing
+  uint32_t vertex;              // of the model, from which the surface rises to here
   bool isEdge = false;          // a pillar would stick out at the side
   float distance = c_infinite;  // to the nearest pillar, seen from above
 };
@@ -34,67 +36,113 @@ class CSupportPlacer {
  public:
   CSupportPlacer(const CTriangulation& model, const CSpatialIndex& index, const CbMatrix4Rf& pose,
                  const SSupportOptions& options)
-      : model_(model), options_(options), standing_(index, pose) {
+      : model_(model), options_(options), standing_(index, pose), adjacency_(model) {
     for (const CbVector3f& p : model.GetPositions()) positions_.push_back(pose.TransformPoint(p));
+    upwards_.resize(positions_.size());
+    std::iota(upwards_.begin(), upwards_.end(), 0);
+    std::ranges::sort(upwards_, [&](uint32_t a, uint32_t b) { return IsBelow(a, b); });
+    areas_.resize(positions_.size());
+    for (uint32_t i = 0; i < model.GetTriangleCount(); ++i)
+      for (uint32_t vertex : model.GetTriangles()[i]) areas_[vertex] += std::abs(GetNormal(i).z) / 6;
   }
 
   std::vector<SSupportPoint> Run() {
-    AddDips(FindOverhang(c_Slopes[0]));
+    const std::vector<SCandidate> overhang = FindOverhang(c_Slopes[0]);
+    HoldDips(c_Dip, 0, overhang);
     for (float slope : c_Slopes) {
       Cover(FindOverhang(slope));
       if (IsHeld()) break;
     }
+    HoldDips(c_SmallestDip, c_SmallestArea, overhang);  // most of them stand on a pillar by now
     if (isBlocked_ && options_.intersectionResolution == EIntersectionResolution::RemoveAllPillars) return {};
     return std::move(pillars_);
   }
 
  private:
-  /// Each lowest point: where the surface hangs down below its surroundings.
-  void AddDips(const std::vector<SCandidate>& overhang) {
-    std::vector<uint32_t> order(positions_.size()), parent(positions_.size(), c_None);
-    std::iota(order.begin(), order.end(), 0);
-    const auto isBelow = [&](uint32_t a, uint32_t b) {
-      return positions_[a].z != positions_[b].z ? positions_[a].z < positions_[b].z : a < b;
-    };
-    std::ranges::sort(order, isBelow);
+  /// Whatever hangs down stands on a pillar before it has grown by more than the depth.
+  ///
+  /// Water rises along the surface: each lowest point starts a pool, and pools become one where they meet.
+  void HoldDips(float depth, float area, const std::vector<SCandidate>& overhang) {
+    std::vector<uint32_t> parent(positions_.size(), c_None), bottom(positions_.size(), c_None);
+    std::vector<char> isHeld(positions_.size());
+    std::vector<float> areas = areas_;
     const auto find = [&](uint32_t vertex) {
       while (parent[vertex] != vertex) vertex = parent[vertex] = parent[parent[vertex]];
       return vertex;
     };
-    // The water rises: where two pools meet, the one with the higher bottom ends. Its bottom is a dip of that depth.
-    const CAdjacency adjacency(model_);
-    std::vector<uint32_t> dips;
-    for (uint32_t vertex : order) {
+    const auto hold = [&](uint32_t pool, float water) {
+      if (isHeld[pool] || bottom[pool] == c_None || areas[pool] < area) return;
+      if (water - positions_[bottom[pool]].z <= depth) return;
+      isHeld[pool] = true;
+      AddBelow(bottom[pool], depth, overhang);
+    };
+    std::vector<SCandidate> standing = placed_;
+    std::ranges::sort(standing, {}, [](const SCandidate& pillar) { return pillar.position.z; });
+    auto pillar = standing.begin();
+    for (uint32_t vertex : upwards_) {
+      const float water = positions_[vertex].z;
+      for (; pillar != standing.end() && pillar->position.z < water; ++pillar) {
+        const uint32_t pool = find(pillar->vertex);
+        hold(pool, pillar->position.z);
+        isHeld[pool] = true;
+      }
       parent[vertex] = vertex;
-      for (uint32_t triangle : adjacency.GetTriangles(vertex))
+      bool isLowest = true;
+      for (uint32_t triangle : adjacency_.GetTriangles(vertex))
         for (uint32_t other : model_.GetTriangles()[triangle]) {
-          if (parent[other] == c_None) continue;
+          if (other == vertex || parent[other] == c_None) continue;
+          isLowest = false;
           uint32_t a = find(vertex), b = find(other);
           if (a == b) continue;
-          if (isBelow(b, a)) std::swap(a, b);
-          if (positions_[vertex].z - positions_[b].z > c_SmallestDip) dips.push_back(b);
+          hold(a, water);
+          hold(b, water);
+          if (bottom[a] == c_None || (bottom[b] != c_None && IsBelow(bottom[b], bottom[a]))) std::swap(a, b);
           parent[b] = a;
+          isHeld[a] |= isHeld[b];
+          areas[a] += areas[b];
         }
+      if (isLowest && !IsFloor(vertex)) bottom[vertex] = vertex;
     }
-    for (uint32_t vertex : order)
-      if (parent[vertex] == vertex) dips.push_back(vertex);  // the bottom of a whole component
-    std::ranges::sort(dips, isBelow);
-    for (uint32_t vertex : dips) {
-      CbVector3f normal;
-      for (uint32_t triangle : adjacency.GetTriangles(vertex)) normal += GetNormal(triangle);
-      if (normal.GetNormalized().z > -0.1f) continue;  // the floor of a hollow
-      // Below a flat part the pillar stands wholly under it, not under its corner.
-      SCandidate dip{positions_[vertex], {0, 0, -1}};
-      float nearest = c_FlatPart;
-      for (const SCandidate& candidate : overhang) {
-        const float distance = (candidate.position - positions_[vertex]).Length();
-        if (distance + candidate.isEdge < nearest) nearest = distance + candidate.isEdge, dip = candidate;
-      }
-      const auto isHere = [&](const SCandidate& pillar) {
-        return (pillar.position - dip.position).Length() < c_SameSpot;
-      };
-      if (std::ranges::none_of(placed_, isHere)) Add(dip);
+    for (uint32_t vertex : upwards_)
+      if (parent[vertex] == vertex) hold(vertex, c_infinite);
+  }
+
+  bool IsBelow(uint32_t a, uint32_t b) const {
+    return positions_[a].z != positions_[b].z ? positions_[a].z < positions_[b].z : a < b;
+  }
+
+  /// Whether a lowest point is that of a hollow, with the model below it. Normals weighted by angle tell it exactly.
+  bool IsFloor(uint32_t vertex) const {
+    float up = 0;
+    for (uint32_t triangle : adjacency_.GetTriangles(vertex)) {
+      const auto& t = model_.GetTriangles()[triangle];
+      const size_t corner = size_t(std::ranges::find(t, vertex) - t.begin());
+      const CbVector3f a = positions_[t[(corner + 1) % 3]] - positions_[vertex],
+                       b = positions_[t[(corner + 2) % 3]] - positions_[vertex], normal = Cross(a, b);
+      if (const float length = normal.Length(); length > 0) up += normal.z / length * std::atan2(length, Dot(a, b));
     }
+    return up > 0;
+  }
+
+  /// Below a flat part the pillar stands wholly under it, not under its corner.
+  void AddBelow(uint32_t vertex, float depth, const std::vector<SCandidate>& overhang) {
+    const CbVector3f& lowest = positions_[vertex];
+    SCandidate dip{lowest, {0, 0, -1}, vertex};
+    float nearest = c_FlatPart;
+    for (const SCandidate& candidate : overhang) {
+      const float distance = (candidate.position - lowest).Length() + candidate.isEdge;
+      if (distance >= nearest || candidate.position.z - lowest.z > depth / 2 || IsTaken(candidate)) continue;
+      nearest = distance;
+      dip = candidate;
+    }
+    if (!IsTaken(dip)) Add(dip);
+  }
+
+  /// Two pillars would grow together.
+  bool IsTaken(const SCandidate& candidate) const {
+    return std::ranges::any_of(placed_, [&](const SCandidate& pillar) {
+      return (pillar.position - candidate.position).Length() < options_.thicknessAtModel / 2;
+    });
   }
 
   CbVector3f GetNormal(uint32_t triangle) const {
@@ -118,11 +166,12 @@ class CSupportPlacer {
         return CbVector3f{p.x / cell, p.y / cell, positions_[vertex].z};
       };
       const auto& [a, b, c] = model_.GetTriangles()[i];
+      const uint32_t lowest = std::min({a, b, c}, [&](uint32_t u, uint32_t v) { return IsBelow(u, v); });
       field.VisitTriangle(inCells(a), inCells(b), inCells(c), [&](char& at, float z) {
         const size_t place = size_t(&at - field.GetValues().data()), width = size_t(field.GetWidth());
-        const CbVector3f p{origin.x + (float(place % width) + 0.5f) * cell,
-                           origin.y + (float(place / width) + 0.5f) * cell, z};
-        candidates.push_back({p, normal});
+        const CbVector2f p{origin.x + (float(place % width) + 0.5f) * cell,
+                           origin.y + (float(place / width) + 0.5f) * cell};
+        candidates.push_back({{p.x, p.y, std::max(z, positions_[lowest].z)}, normal, lowest});
         at = 1;
       });
     }
@@ -210,7 +259,10 @@ class CSupportPlacer {
   const CTriangulation& model_;
   const SSupportOptions& options_;
   const CStandingModel standing_;
+  const CAdjacency adjacency_;
   std::vector<CbVector3f> positions_;
+  std::vector<uint32_t> upwards_;  // all vertices, the lowest first
+  std::vector<float> areas_;       // mm² of the shadow that belong to each vertex
   std::vector<SCandidate> placed_;
   std::vector<SSupportPoint> pillars_;
   bool isBlocked_ = false;  // a pillar would have passed through the model

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numbers>
 
 #include "builder/geometry/Supports.h"
 #include "foundation/shapes/SpatialIndex.h"
@@ -62,6 +63,37 @@ TEST(Supports, ReachEachLowestPoint) {
     EXPECT_TRUE(std::ranges::any_of(points, [&](const SSupportPoint& point) {
       return std::hypot(point.position.x - x, point.position.y) < 0.2f && point.position.z < 1.3f;
     })) << x;
+}
+
+TEST(Supports, BeginWhereThePrintBegins) {
+  // A ring whose underside waves by a tenth of a millimetre: a thin layer would start with six separate spots.
+  constexpr int c_Waves = 6;
+  CTriangulation ring = TestMeshes::MakeRing(4, 2, 96);
+  for (CbVector3f& p : ring.ModifyPositions()) p.z -= 0.05f * std::cos(c_Waves * std::atan2(p.y, p.x));
+  const auto points = Place(ring, Lift(5), {});
+  for (int i = 0; i < c_Waves; ++i) {
+    const float angle = 2 * std::numbers::pi_v<float> * float(i) / c_Waves;
+    EXPECT_TRUE(std::ranges::any_of(points, [&](const SSupportPoint& point) {
+      return std::hypot(point.position.x - 4 * std::cos(angle), point.position.y - 4 * std::sin(angle)) < 1.5f &&
+             point.position.z < -2;
+    })) << i;
+  }
+
+  // The lowest edge, although there is a wider place to stand beside it.
+  const CTriangulation box = TestMeshes::MakeBox({-5, -5, -5}, {5, 5, 5});
+  const CbMatrix4Rf pose = CbMatrix4Rf::CreateRotation({0, 1, 0}, 0.35f) * Lift(10);
+  float nearest = 1e9f;
+  for (const SSupportPoint& point : Place(box, pose, {}))
+    nearest = std::min(nearest, pose.TransformPoint(point.position).z);
+  EXPECT_LT(nearest, ComputeBoundingBox(box, pose).GetMin().z + 0.1f);
+}
+
+TEST(Supports, PillarsSideBySideNeedNoStruts) {
+  const CTriangulation box = TestMeshes::MakeBox({-5, -5, 0}, {5, 5, 5});
+  const std::vector<SSupportPoint> points{{{0, 0, 0}, {0, 0, -1}}, {{0, 0.001f, 0}, {0, 0, -1}}};
+  const CTriangulation supports =
+      BuildSupports(CSpatialIndex(box), Lift(50), points, {.connectors = EConnectors::DiagonalStruts});
+  EXPECT_LT(supports.GetTriangleCount(), 500u);
 }
 
 TEST(Supports, CavitiesAndTallPartsOnlyWhenAsked) {
