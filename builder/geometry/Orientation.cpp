@@ -124,18 +124,6 @@ class CPoseJudge {
   float radius_ = 0;
 };
 
-/// Evenly spread over the sphere, or over its cap around +z, the middle first.
-std::vector<CbVector3f> MakeDirections(int count, float maximumTilt) {
-  std::vector<CbVector3f> directions{{0, 0, 1}};
-  const float cap = 1 - std::cos(maximumTilt);
-  for (int i = 1; i < count; ++i) {
-    const float z = 1 - cap * float(i) / float(count - 1), radius = std::sqrt(std::max(0.0f, 1 - z * z));
-    const float turn = float(i) * c_pi * (3 - std::sqrt(5.0f));
-    directions.push_back({radius * std::cos(turn), radius * std::sin(turn), z});
-  }
-  return directions;
-}
-
 CbVector3f FindBestDirection(const CPoseJudge& judge, float maximumTilt) {
   struct SCandidate {
     CbVector3f up;
@@ -168,6 +156,17 @@ CbVector3f FindBestDirection(const CPoseJudge& judge, float maximumTilt) {
 }
 
 }  // namespace
+
+std::vector<CbVector3f> MakeDirections(int count, float maximumTilt) {
+  std::vector<CbVector3f> directions{{0, 0, 1}};
+  const float cap = 1 - std::cos(maximumTilt);
+  for (int i = 1; i < count; ++i) {
+    const float z = 1 - cap * float(i) / float(count - 1), radius = std::sqrt(std::max(0.0f, 1 - z * z));
+    const float turn = float(i) * c_pi * (3 - std::sqrt(5.0f));
+    directions.push_back({radius * std::cos(turn), radius * std::sin(turn), z});
+  }
+  return directions;
+}
 
 CbMatrix4Rf ComputeOrientation(const CTriangulation& mesh, const SOrientationOptions& options) {
   const EOrientationStrategy strategy = options.strategy;

@@ -22,4 +22,7 @@ struct SOrientationOptions {
 /// The rotation that stands a designed mesh as the strategy wants it. The same mesh gives the same rotation.
 CbMatrix4Rf ComputeOrientation(const CTriangulation&, const SOrientationOptions&);
 
+/// Unit vectors evenly spread over the sphere, or over its cap around +z. The first one is +z.
+std::vector<CbVector3f> MakeDirections(int count, float maximumTilt);
+
 }  // namespace Geometry

@@ -4,6 +4,7 @@
 #include <numbers>
 #include <numeric>
 
+#include "builder/geometry/Orientation.h"
 #include "builder/geometry/StandingModel.h"
 #include "builder/geometry/Supports.h"
 #include "foundation/shapes/Field2D.h"
@@ -21,14 +22,14 @@ constexpr float c_SmallestDip = 0.02f;   // mm; what hangs down less than that p
 constexpr float c_SmallestArea = 0.5f;   // mm², the same
 constexpr float c_EdgeOverhang = 1.15f;  // of the minimum distance
 constexpr float c_FlatPart = 1.5f;       // mm around a lowest point
-constexpr float c_CavityDepth = 2.5f;    // mm; flatter hollows are part of the outside
 constexpr float c_Passage = 0.5f;        // mm of model that a pillar may graze below its end
 constexpr float c_infinite = std::numeric_limits<float>::infinity();
 
 struct SCandidate {
   CbVector3f position, normal;  // standing
-  uint32_t vertex;              // of the model, from which the surface rises to here
+  uint32_t vertex = 0;          // of the model, from which the surface rises to here
   bool isEdge = false;          // a pillar would stick out at the side
+  bool isLowest = false;        // here something starts to print
   float distance = c_infinite;  // to the nearest pillar, seen from above
 };
 
@@ -127,15 +128,16 @@ class CSupportPlacer {
   /// Below a flat part the pillar stands wholly under it, not under its corner.
   void AddBelow(uint32_t vertex, float depth, const std::vector<SCandidate>& overhang) {
     const CbVector3f& lowest = positions_[vertex];
-    SCandidate dip{lowest, {0, 0, -1}, vertex};
+    SCandidate best;
     float nearest = c_FlatPart;
     for (const SCandidate& candidate : overhang) {
       const float distance = (candidate.position - lowest).Length() + candidate.isEdge;
       if (distance >= nearest || candidate.position.z - lowest.z > depth / 2 || IsTaken(candidate)) continue;
       nearest = distance;
-      dip = candidate;
+      best = candidate;
     }
-    if (!IsTaken(dip)) Add(dip);
+    best.isLowest = true;
+    if (nearest == c_FlatPart || !Add(best)) Add({lowest, {0, 0, -1}, vertex, false, true});
   }
 
   /// Two pillars would grow together.
@@ -216,8 +218,9 @@ class CSupportPlacer {
 
   bool Add(const SCandidate& candidate) {
     const CbVector3f& p = candidate.position;
+    if (IsTaken(candidate)) return true;
     if (p.z > options_.maximumSupportedHeight) return false;
-    if (!options_.addWithinCavity && IsInCavity(p)) return false;
+    if (!options_.addWithinCavity && IsInCavity(candidate)) return false;
     const bool isBlocked = standing_.GetCeiling(p.x, p.y, 0) < p.z - c_Passage;
     if (isBlocked) {
       isBlocked_ = true;
@@ -228,16 +231,17 @@ class CSupportPlacer {
     return true;
   }
 
-  /// A little below the place there are walls all around.
-  bool IsInCavity(const CbVector3f& p) const {
-    if (p.z < c_CavityDepth) return false;
-    constexpr int c_Directions = 16, c_Openings = 2;  // vents and the like
-    int open = 0;
-    for (int i = 0; i < c_Directions && open <= c_Openings; ++i) {
-      const float angle = 2 * c_pi * (float(i) + 0.25f) / c_Directions;
-      open += !standing_.FindFirstHit({p.x, p.y, p.z - c_CavityDepth}, {std::cos(angle), std::sin(angle), 0});
-    }
-    return open <= c_Openings;
+  /// Most of what can be seen from there is the model itself.
+  bool IsInCavity(const SCandidate& candidate) const {
+    constexpr int c_Directions = 48;
+    // Of all directions. Below the bends of a solid mould it is at most a quarter; a rim hangs down before the opening.
+    const float mostHidden = candidate.isLowest ? 0.6f : 0.4f;
+    const CbVector3f from = candidate.position + candidate.normal * 0.05f;
+    const CbMatrix4Rf turn = CbMatrix4Rf::CreateRotationFromTo({0, 0, 1}, candidate.normal);
+    const auto isHidden = [&](const CbVector3f& direction) {
+      return standing_.FindFirstHit(from, turn.TransformDirection(direction)).has_value();
+    };
+    return std::ranges::count_if(MakeDirections(c_Directions, c_pi / 2), isHidden) > mostHidden * c_Directions;
   }
 
   /// The weight stands between the pillars.

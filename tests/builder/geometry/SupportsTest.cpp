@@ -108,6 +108,20 @@ TEST(Supports, CavitiesAndTallPartsOnlyWhenAsked) {
   EXPECT_TRUE(Place(hood, Lift(3), {.type = ESupportType::None}).empty());
 }
 
+TEST(Supports, LyingHollowShellStaysFreeInside) {
+  // Its opening looks to the side and a little down, so that pillars could reach the ceiling.
+  CTriangulation hood = MakeHood();
+  const CbMatrix4Rf pose = CbMatrix4Rf::CreateRotation({0, 1, 0}, 1.1f) * Lift(20);
+  const auto countInside = [&](bool addWithinCavity) {
+    return std::ranges::count_if(Place(hood, pose, {.addWithinCavity = addWithinCavity}), [](const auto& point) {
+      const CbVector3f& p = point.position;
+      return p.z > 0.1f && p.z < 10 && std::abs(p.x) < 9.1f && std::abs(p.y) < 9.1f;
+    });
+  };
+  EXPECT_EQ(countInside(false), 0);
+  EXPECT_GT(countInside(true), 0);
+}
+
 TEST(Supports, PillarsThatPassThroughTheModel) {
   // The upper plate hangs over the lower one.
   CTriangulation shelf = TestMeshes::MakeBox({0, 0, 0}, {2, 10, 20});
@@ -115,7 +129,7 @@ TEST(Supports, PillarsThatPassThroughTheModel) {
   Append(shelf, TestMeshes::MakeBox({1.5f, 0, 14}, {12, 10, 16}));
   using enum EIntersectionResolution;
   const auto above = [&](EIntersectionResolution resolution) {
-    auto points = Place(shelf, Lift(3), {.intersectionResolution = resolution});
+    auto points = Place(shelf, Lift(3), {.intersectionResolution = resolution, .addWithinCavity = true});
     const size_t all = points.size();
     std::erase_if(points, [](const SSupportPoint& point) { return point.position.z < 10; });
     return std::pair{all, points};
