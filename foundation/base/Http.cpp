@@ -32,6 +32,8 @@ class CRequest {
     Set(CURLOPT_ACCEPT_ENCODING, "");
     Set(CURLOPT_PROTOCOLS_STR, "http,https");
     Set(CURLOPT_FOLLOWLOCATION, 1L);
+    // Or the body would stay behind, and the answer to a GET would pass for its receipt.
+    Set(CURLOPT_POSTREDIR, long(CURL_REDIR_POST_301 | CURL_REDIR_POST_302));
     Set(CURLOPT_MAXREDIRS, c_mostRedirects);
     Set(CURLOPT_REDIR_PROTOCOLS_STR, url.startsWith(u"https:", Qt::CaseInsensitive) ? "https" : "http,https");
     Set(CURLOPT_WRITEFUNCTION, &CRequest::receiveBody);

@@ -44,6 +44,19 @@ TEST(Http, SendsAndReceives) {
   EXPECT_NE(request.find("name=\"note\"\r\n\r\nhello\r\n"), std::string::npos);
 }
 
+TEST(Http, PostsAgainWhereAServiceHasMoved) {
+  const CHttpServer server([](const std::string& request) -> std::string {
+    if (request.starts_with("POST /3")) return "HTTP/1.1 " + request.substr(6, 3) + " Moved\r\nLocation: /new\r\n\r\n";
+    return "HTTP/1.1 200 OK\r\n\r\n" + request;
+  });
+  for (const char* status : {"301", "302", "307", "308"}) {
+    const QByteArray received = Http::Post(server.GetUrl(status), "finished", {}, 5s).body;
+    EXPECT_TRUE(received.startsWith("POST /new") && received.endsWith("finished")) << status;
+  }
+  // It has taken the body, and names the place of its answer.
+  EXPECT_TRUE(Http::Post(server.GetUrl("303"), "finished", {}, 5s).body.startsWith("GET /new"));
+}
+
 TEST(Http, NeverTakesAnErrorPageForContent) {
   const CHttpServer server([](const std::string& request) -> std::string {
     if (request.starts_with("GET /missing")) return "HTTP/1.1 404 Not Found\r\nContent-Length: 4\r\n\r\npage";
