@@ -99,7 +99,8 @@ bool CStateManagerCore::UpdateCycle() {
   if (hasChanged) NotifyChanged(failures);
   if (!newSubscriptions_.empty()) NotifyNew(failures);
   if (hasChanged) std::erase_if(subscriptions_, [](const auto& record) { return record->hasEnded; });
-  root_->ClearChanged();
+  // What a subscriber wrote may be hashed already, and the others have yet to see it as changed.
+  if (!root_->IsInvalid()) root_->ClearChanged();
   failures.Throw();
   return hasChanged;
 }

@@ -200,6 +200,28 @@ TEST(StateManager, WhatSubscribersWriteReachesTheOthersBeforeTheLoopSleeps) {
   EXPECT_EQ(view.calls, 1);
 }
 
+// Actions bring what they have written up to date when they need what follows from it.
+TEST(StateManager, WhatSubscribersWriteAndHashStillCountsAsChanged) {
+  CManager manager("Test");
+  std::vector<int> shown;
+  const CSubscription view = manager.Subscribe([](const CRoot& s) { return &s.Count; },
+                                               [&](const CRoot& s) {
+                                                 if (s.Count.IsChanged()) shown.push_back(s.Count);
+                                               });
+  const CSubscription writer = manager.Subscribe([](const CRoot& s) { return &s.Other; },
+                                                 [&](const CRoot&) {
+                                                   manager.Modify([](CRoot& root) {
+                                                     root.Count = root.Other.Get();
+                                                     root.Count.GetHash();
+                                                   });
+                                                 });
+  manager.Update();
+  manager.DispatchFunction([](CRoot& root) { root.Other = 5; });
+  EXPECT_FALSE(manager.Update());
+  EXPECT_EQ(shown, (std::vector{0, 5}));
+  EXPECT_FALSE(manager->Count.IsChanged());
+}
+
 TEST(StateManager, SubscriptionsMayOutliveTheManager) {
   std::optional<CManager> manager(std::in_place, "Test");
   CSubscription subscription = manager->Subscribe([](const CRoot& s) { return &s.Count; }, [](const CRoot&) {});
