@@ -88,10 +88,24 @@ void Match100000FileNames(benchmark::State& state) {
                   {{"id", "[0-9]+"}, {"side", "R|Right|L|Left"}, {"year", "[1-9][0-9][0-9][0-9]"}});
   for (auto _ : state) {
     int matches = 0;
-    for (const QString& name : names) matches += pattern.Matches(name);
+    for (const QString& name : names) {
+      vns::CPlaceholderPattern::Texts values;
+      matches += pattern.Match(name, values);
+    }
     if (matches != 66666) state.SkipWithError("wrong matches");
   }
 }
 BENCHMARK(Match100000FileNames)->Unit(benchmark::kMillisecond);
+
+/// As long as a name can be, and every way of splitting it fails at the very end.
+void MatchTheWorstFileName(benchmark::State& state) {
+  const QString name = QString("_L").repeated(127) + "x";
+  vns::CPlaceholderPattern pattern;
+  pattern.Compile("{{*}}_{{*}}_{{*}}_{{*}}_{{id}}_{{side}}", {{"side", "R|Right|L|Left"}});
+  for (auto _ : state) {
+    if (pattern.Matches(name)) state.SkipWithError("wrong match");
+  }
+}
+BENCHMARK(MatchTheWorstFileName)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -37,6 +37,7 @@ bool IsNameCharacter(QChar c) {
 }  // namespace
 
 bool CPlaceholderPattern::Compile(const QString& text, const Texts& matchPatterns, const Texts& namedPatterns) {
+  *this = {};
   // All of them must be valid, also those that the template does not use.
   for (const auto& entry : namedPatterns) {
     if (!CPlaceholderPattern().Parse(entry.second, matchPatterns, {})) return false;
@@ -47,9 +48,6 @@ bool CPlaceholderPattern::Compile(const QString& text, const Texts& matchPattern
 }
 
 bool CPlaceholderPattern::Parse(const QString& text, const Texts& matchPatterns, const Texts& namedPatterns) {
-  segments_.clear();
-  formats_.clear();
-  namedPatterns_.clear();
   matchPatterns_ = matchPatterns;
   if (!AreMarkersBalanced(text)) return false;
 
@@ -110,13 +108,12 @@ bool CPlaceholderPattern::AddNamed(const QString& body, const Texts& matchPatter
 
 void CPlaceholderPattern::CompileExpressions() {
   QStringList names;
-  expression_ = MakeFullMatch(BuildMatchExpression(names));
-  const QStringList captures = expression_.namedCaptureGroups();
-  groups_.clear();
+  const QRegularExpression whole = MakeFullMatch(BuildMatchExpression(names));
+  if (whole.isValid()) expression_ = whole;
+  const QStringList captures = whole.namedCaptureGroups();
   for (qsizetype i = 0; i < names.size(); ++i) {
     groups_.push_back({static_cast<int>(captures.indexOf(GroupName(i))), names[i]});
   }
-  matchExpressions_.clear();
   for (const auto& [name, expression] : matchPatterns_) matchExpressions_.emplace_back(name, MakeFullMatch(expression));
 }
 
@@ -139,16 +136,15 @@ QString CPlaceholderPattern::BuildMatchExpression(QStringList& names) const {
 }
 
 bool CPlaceholderPattern::Match(const QString& text, Texts& values) const {
-  if (!expression_.isValid()) return false;
-  const QRegularExpressionMatch match = expression_.match(text);
+  if (!expression_) return false;
+  const QRegularExpressionMatch match = expression_->match(text);
   if (!match.hasMatch()) return false;
   for (const SGroup& group : groups_) values[group.name] = match.captured(group.capture);
   return true;
 }
 
 bool CPlaceholderPattern::Matches(const QString& text) const {
-  Texts values;
-  return Match(text, values);
+  return expression_ && expression_->match(text).hasMatch();
 }
 
 bool CPlaceholderPattern::FindMatchingPatterns(const QString& text, QStringList& names) const {

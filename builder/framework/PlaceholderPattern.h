@@ -35,7 +35,7 @@ class CPlaceholderPattern {
     EType Type = String;
   };
 
-  /// False for a template that is not valid; the pattern is of no use then. `matchPatterns` are regular expressions for
+  /// False for a template that is not valid; the pattern fits no text then. `matchPatterns` are regular expressions for
   /// the names that the caller knows; others stand for any text that is not empty. `namedPatterns` are templates that
   /// this one may use like placeholders.
   bool Compile(const QString& text, const Texts& matchPatterns, const Texts& namedPatterns = {});
@@ -81,8 +81,8 @@ class CPlaceholderPattern {
   Texts matchPatterns_;
   std::map<QString, std::unique_ptr<CPlaceholderPattern>> namedPatterns_;
 
-  QRegularExpression expression_;
-  std::vector<SGroup> groups_;  // of the expression, without those inside the match patterns
+  std::optional<QRegularExpression> expression_;  // only when template and match patterns are valid
+  std::vector<SGroup> groups_;                    // of the expression, without those inside the match patterns
   std::vector<std::pair<QString, QRegularExpression>> matchExpressions_;
 };
 

@@ -40,6 +40,14 @@ TEST(PlaceholderPattern, KnowsValidTemplates) {
   EXPECT_FALSE(CPlaceholderPattern().Compile("x", {}, {{"unused", "{{"}}));
 }
 
+TEST(PlaceholderPattern, FitsNothingWithoutAValidTemplate) {
+  CPlaceholderPattern pattern;
+  EXPECT_FALSE(pattern.Matches("4711L"));
+  ASSERT_TRUE(pattern.Compile("{{id}}", {}));
+  ASSERT_FALSE(pattern.Compile("{{id", {}));
+  EXPECT_FALSE(pattern.Matches("4711L"));
+}
+
 TEST(PlaceholderPattern, FormatsCharactersNotNumbers) {
   const struct {
     const char *format, *value, *expected;
