@@ -30,10 +30,10 @@ QString Describe(const KvPropletSchemaElement& element) {
   if (dynamic_cast<const KvPropletSchemaDirectory*>(&element)) return "folder";
   if (dynamic_cast<const KvPropletSchemaCallbackString*>(&element)) return "text, some are offered";
   if (const auto* const e = dynamic_cast<const KvPropletSchemaInteger*>(&element)) {
-    return Text("%d to %d %s", e->GetMinimum(), e->GetMaximum(), e->GetUnit()).trimmed();
+    return Text("whole number, %d to %d %s", e->GetMinimum(), e->GetMaximum(), e->GetUnit()).trimmed();
   }
   if (const auto* const e = dynamic_cast<const KvPropletSchemaFloat*>(&element)) {
-    return Text("%s to %s %s", e->GetMinimum(), e->GetMaximum(), e->GetUnit());
+    return Text("number, %s to %s %s", e->GetMinimum(), e->GetMaximum(), e->GetUnit());
   }
   if (const auto* const e = dynamic_cast<const KvPropletSchemaFile*>(&element)) {
     return "file: " + e->GetFilters()[e->GetDefaultFilter()].extensions.join(", ");
@@ -41,7 +41,7 @@ QString Describe(const KvPropletSchemaElement& element) {
   if (const auto* const e = dynamic_cast<const KvPropletSchemaMultiString*>(&element)) {
     QStringList options;
     for (const auto& option : e->GetOptions()) options.append(option.value);
-    return options.join(" | ");
+    return "choice: " + options.join(" | ");
   }
   return "text";
 }

@@ -58,6 +58,7 @@ QString CFileSystemHelper::GetPathStatusText(EPathStatus status, const QString& 
     case EPathStatus::FolderDenied:
       return Text("Access to directory '%s' is denied!", path);
     case EPathStatus::FolderReadOnly:
+    case EPathStatus::FolderNotWritable:
       return Text("Directory '%s' is read only!", path);
     case EPathStatus::InvalidName:
       return Text("File name '%s' is invalid!", title);

@@ -14,6 +14,7 @@ enum class EPathStatus {
   FileDenied = 4,
   FolderDenied = 5,
   FolderReadOnly = 6,
+  FolderNotWritable = 7,
   InvalidName = 8,
   ExtensionNotAllowed = 9,
   IsFolder = 10,

@@ -90,6 +90,8 @@ TEST_F(FileSystemHelper, ChecksPathsBeforeWriting) {
   EXPECT_EQ(CFileSystemHelper::CheckPath(root + "new/file", true), EPathStatus::Free);
   EXPECT_TRUE(QFile::exists(root + "new"));
   EXPECT_EQ(CFileSystemHelper::CheckPath(root + "file/file", true), EPathStatus::FileError);
+  EXPECT_EQ(CFileSystemHelper::GetPathStatusText(EPathStatus(7), "/a"), "Directory '/a' is read only!");
+  EXPECT_EQ(CFileSystemHelper::GetPathStatusText(EPathStatus(13), "/a"), "Unknown error accessing path '/a'!");
 
   QString existing;
   EXPECT_TRUE(CFileSystemHelper::FindExistingAncestor(root + "new/a/b/c.stl", existing));
