@@ -153,16 +153,28 @@ bool ReadJob(const Message& message, CVNBDocumentContext& context) {
 
 using CHandler = std::function<bool(const CMessage&, CIssueTracker&)>;
 
-/// @param open creates or opens the document; null when that fails, and the ERP system has been told
+/// Creates or opens a document. Null when that fails, and the ERP system has been told.
+using COpen = CVNBDocument* (CVNBDocumentTemplate::*)(CVNBDocumentContext&);
+
+/// The ERP system waits for an answer also when the failure is one that nobody foresaw.
+bool Open(COpen open, CVNBDocumentContext& context) {
+  try {
+    return (DocumentTemplate().*open)(context) != nullptr;
+  } catch (const std::exception& failure) {
+    context.GetJobData().Errors.append(QString::fromUtf8(failure.what()));
+    SendBuildingFailed(context);
+    return false;
+  }
+}
+
 template <class Message>
-CHandler MakeHandler(const CPreferences& preferences,
-                     CVNBDocument* (CVNBDocumentTemplate::*open)(CVNBDocumentContext&)) {
+CHandler MakeHandler(const CPreferences& preferences, COpen open) {
   return [&preferences, open](const CMessage& message, CIssueTracker& issues) {
     CVNBDocumentContext context;
     context.AttachState(preferences);
     context.SetOrigin(CVNBDocumentContext::EOrigin::ERPLinkJob);
     const bool isValid = ReadJob(static_cast<const Message&>(message), context);
-    if (isValid && (DocumentTemplate().*open)(context)) return true;
+    if (isValid && Open(open, context)) return true;
     if (!isValid) SendBuildingFailed(context);
     const EIssueKind kind = isValid ? EIssueKind::ExecutionFailed : EIssueKind::ForwardedError;
     issues.AddIssues(kind, context.GetJobData().Errors);

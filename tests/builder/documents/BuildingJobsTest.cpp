@@ -140,6 +140,15 @@ TEST_F(BuildingJobs, AreRefusedWithAReason) {
   EXPECT_TRUE(DocumentTemplate().GetOpenDocuments().empty());
 }
 
+TEST_F(BuildingJobs, AreAnsweredWhateverKeepsTheirDocumentFromBeingMade) {
+  State().DispatchFunction([](CVNBState&) { throw std::runtime_error("No memory left."); });
+  EXPECT_FALSE(Receive("6.0", MakeJob("start", "<id>1</id>")));
+  EXPECT_TRUE(user.texts.join("").contains("No memory left. [ExecutionFailed]"));
+  const QString replies = TakeReplies();
+  EXPECT_TRUE(replies.contains("<code>failed</code>") && replies.contains("No memory left.")) << replies.toStdString();
+  EXPECT_TRUE(QFile::exists(path_));
+}
+
 TEST_F(BuildingJobs, AskOnceForAStrangersProgram) {
   CVNBDocumentContext context = MakeContext("4711");
   context.GetMessageContext() = {"vnb", "6.0", {}, "erp.lab"};
