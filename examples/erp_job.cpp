@@ -53,6 +53,10 @@ bool Answer(const Job& job, const SStatus& status, CIssueTracker& issues) {
   const auto answer = std::make_shared<CMessageBuildingUpdated>(job.Context);
   answer->Context.ApplicationId = "vnb";
   answer->ID = job.ID;
+  if constexpr (requires { job.Printer; }) {
+    answer->Printer = job.Printer;
+    answer->Material = job.Material;
+  }
   answer->File = job.File;
   answer->Platform = job.Platform;
   answer->Status = status;

@@ -19,6 +19,15 @@ QString NormalizeLineEnds(QString text, const char* separator) {
   return text.replace("\n", separator);
 }
 
+/// Each level indents all below it: a small file could fill the memory. Common parsers refuse a reply with 256 levels.
+constexpr int c_mostLevels = 200;
+
+bool HasTooManyLevels(const pugi::xml_node& element, int levelsLeft = c_mostLevels) {
+  return levelsLeft < 0 || std::any_of(element.begin(), element.end(), [&](const pugi::xml_node& child) {
+           return HasTooManyLevels(child, levelsLeft - 1);
+         });
+}
+
 }  // namespace
 
 bool ReadText(const pugi::xml_node& element, QString& text, const SScope& scope) {
@@ -43,6 +52,10 @@ bool WriteMultiLineText(pugi::xml_node element, const QString& text, const SScop
 
 bool ReadCustomData(const pugi::xml_node& element, QByteArray& data, const SScope& scope) {
   if (!ValidateAttributes(element, {}, scope.issues)) return false;
+  if (HasTooManyLevels(element)) {
+    return scope.issues.AddIssue(EIssueKind::InvalidNode,
+                                 Text("The node <%s> has more than %d levels.", element.name(), c_mostLevels));
+  }
   std::ostringstream stream;
   for (const pugi::xml_node& node : element.children()) node.print(stream, "\t", pugi::format_indent);
   data = QByteArray::fromStdString(stream.str());

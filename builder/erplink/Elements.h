@@ -13,9 +13,9 @@
 /// How the XML of the messages is described: one row for each element says what it is called, where its value is kept,
 /// what it looks like inside and when it is there. Reading, checking and writing follow from the rows.
 ///
-///     const SPart<SMaterial> Material = Elements<SMaterial>(
-///         {{"name", &SMaterial::Name, PlainText, Once}, {"lot_number", &SMaterial::LotNumber, PlainText,
-///         AtMostOnce}});
+///     const SPart<SMaterial> Material =
+///         Elements<SMaterial>({{"name", &SMaterial::Name, PlainText, Once},
+///                              {"lot_number", &SMaterial::LotNumber, PlainText, AtMostOnce}});
 namespace ERPLink {
 
 // Rules of a row, added to how often the element may stand there.

@@ -9,6 +9,7 @@
 #include <QUrl>
 #include <pugixml.hpp>
 #include <sstream>
+#include <thread>
 
 #include "builder/erplink/Checks.h"
 #include "builder/erplink/MessageDocument.h"
@@ -24,6 +25,8 @@ namespace {
 
 constexpr qint64 c_largestFile = 64 << 20;
 constexpr std::chrono::milliseconds c_timeout = 5s;
+/// For a started program. An export reports "saved", "finished" and "closed" in a row, and they should arrive so.
+constexpr std::chrono::milliseconds c_headStart = 100ms;
 constexpr const char* c_contentType = "application/xml; charset=utf-8";
 
 bool IsThisComputer(const QString& url) {
@@ -49,7 +52,9 @@ QString GetUnprotectedSender(const QString& url, const QString& finalUrl) {
 bool IsURL(const QString& source) { return source.startsWith("https:") || source.startsWith("http:"); }
 
 QString MakeAbsoluteSource(const QString& source) {
-  return IsURL(source) ? source : QDir::cleanPath(QFileInfo(source).absoluteFilePath());
+  if (IsURL(source)) return source;
+  // Only its value tells whether a variable at the start is a whole path.
+  return QDir::cleanPath(QFileInfo(KvFileSystem::InterpretEnvironment(source)).absoluteFilePath());
 }
 
 QString MakeReplyFilePath() {
@@ -78,6 +83,8 @@ bool DownloadMessages(const QString& url, QString& path, QString& sender, CIssue
     return fail(Text("The temporary file '%s' could not be stored.", path));
   } catch (const Http::CException& e) {
     return fail(Text("(%d) %s", e.code, e.GetText()));
+  } catch (const std::exception&) {
+    return fail("Unexpected exception raised.");
   }
 }
 
@@ -146,9 +153,12 @@ bool StartApplication(const QString& program, const QStringList& arguments, cons
   process.setProgram(program.contains('/') ? QFileInfo(program).absoluteFilePath() : program);
   process.setArguments(arguments);
   process.setWorkingDirectory(folder);
-  if (process.startDetached()) return true;
-  return issues.AddIssue(EIssueKind::ResponseChannelFailed,
-                         Text("The application '%s' could not be started. %s", program, process.errorString()));
+  if (!process.startDetached()) {
+    return issues.AddIssue(EIssueKind::ResponseChannelFailed,
+                           Text("The application '%s' could not be started. %s", program, process.errorString()));
+  }
+  std::this_thread::sleep_for(c_headStart);
+  return true;
 }
 
 bool PostMessageFile(const QString& path, const QString& url, CIssueTracker& issues) {
@@ -166,6 +176,8 @@ bool PostMessageFile(const QString& path, const QString& url, CIssueTracker& iss
     return true;
   } catch (const Http::CException& e) {
     return fail(Text("(%d) %s", e.code, e.GetText()));
+  } catch (const std::exception&) {
+    return fail("Unexpected exception raised.");
   }
 }
 

@@ -34,7 +34,7 @@ bool ReadMessageFile(const QString& path, CMessages&, CIssueTracker&);
 bool WriteMessageFile(const QString& path, const CMessages&, CIssueTracker&);
 /// Named after the current time. The file exists afterwards, empty, so that nobody else gets the same name.
 QString MakeReplyFilePath();
-/// Starts it without a shell and does not wait for its end.
+/// Starts it without a shell and waits a moment, not for its end.
 bool StartApplication(const QString& program, const QStringList& arguments, const QString& folder, CIssueTracker&);
 bool PostMessageFile(const QString& path, const QString& url, CIssueTracker&);
 

@@ -109,6 +109,10 @@ TEST_F(Messages, SayWhyTheyCannotBeRead) {
        "Multiple child nodes <id> within node <message_resume_building>. [InvalidNode]"},
       {"6.0", "<message_resume_building><id/><printer/></message_resume_building>",
        "The child node <printer> within node <message_resume_building> is unknown. [InvalidNode]"},
+      {"6.0",
+       "<message_resume_building><id/><custom_data>" + QByteArray("<a>").repeated(1000) +
+           QByteArray("</a>").repeated(1000) + "</custom_data></message_resume_building>",
+       "The node <custom_data> has more than 200 levels. [InvalidNode]"},
       {"5.0", job, "Mandatory child node <file> is missing within node <message_start_building>. [MissingNode]"},
       {"6.0", "<message_building_updated><id/><status><code>Finished</code></status></message_building_updated>",
        "The status code 'Finished' is unknown. [InvalidValue]"},
@@ -206,6 +210,12 @@ TEST_F(Messages, ComeBackAsTheyWereWritten) {
   EXPECT_EQ(read.Status.Errors, QStringList({"one\r\ntwo ]]> three", "nothing"}));
   EXPECT_EQ(read.Status.Warnings, message->Status.Warnings);
   EXPECT_EQ(read.CustomData.simplified(), "<a> <b>1 &amp; 2</b> </a>");
+
+  message->CustomData = "order 1 &amp; 2";
+  ASSERT_NE(Write(message), "");
+  messages_.clear();
+  ASSERT_TRUE(ReadMessageFile(path_, messages_, issues_));
+  EXPECT_EQ(Get<CMessageBuildingUpdated>().CustomData, message->CustomData);
 
   message->CustomData = "<a>";
   EXPECT_EQ(Write(message), "");

@@ -138,6 +138,13 @@ TEST_F(Transport, KeepsRepliesThatNobodyTook) {
   EXPECT_FALSE(QFile::exists(folder_.filePath("never")));
 }
 
+TEST(Sources, OfCommandLinesBecomeAbsolute) {
+  qputenv("ERP_TEST", "/srv/jobs");
+  EXPECT_EQ(MakeAbsoluteSource("%ERP_TEST%/1.xml"), "/srv/jobs/1.xml");
+  EXPECT_EQ(MakeAbsoluteSource("./1.xml"), QDir::current().filePath("1.xml"));
+  EXPECT_EQ(MakeAbsoluteSource("http://erp/%ERP_TEST%"), "http://erp/%ERP_TEST%");
+}
+
 TEST(Checks, KnowWindowsPaths) {
   qputenv("ERP_TEST", "D:\\jobs");
   const struct {
