@@ -19,7 +19,8 @@ QString ExpandEnvironment(const QString& path) {
 }
 
 bool CheckPath(const QString& path, CIssueTracker& issues) {
-  static const QRegularExpression c_place("^([A-Za-z]:|//[^/]+)");
+  // A drive, or server and share: servers called "srv" or "media" have a folder of their name on every computer.
+  static const QRegularExpression c_place("^([A-Za-z]:|//[^/]+(/[^/]+(?=/))?)");
   const QString expanded = KvFileSystem::InterpretEnvironment(path).replace('\\', '/');
   const QString place = c_place.match(expanded).captured();
   // A share may be mounted under its own name.

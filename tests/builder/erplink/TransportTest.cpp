@@ -154,6 +154,8 @@ TEST(Checks, KnowWindowsPaths) {
                  {"/tmp\\a b\\4711.vnb", "/tmp/a b/4711.vnb", true},
                  {"%ERP_TEST%\\1.vnb", "D:/jobs/1.vnb", false},
                  {"\\\\no-server\\share\\1.vnb", "/no-server/share/1.vnb", false},
+                 {"\\\\tmp\\no-share\\1.vnb", "/tmp/no-share/1.vnb", false},
+                 {"\\\\usr\\share\\new\\1.vnb", "/usr/share/new/1.vnb", true},
                  {"//tmp/1.vnb", "/tmp/1.vnb", true}};
   for (const auto& [path, expanded, isHere] : c_cases) {
     CIssueTracker issues;
