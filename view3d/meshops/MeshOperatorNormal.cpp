@@ -165,9 +165,10 @@ void KvMeshOperatorNormal::FinishPartition(const SOneRing& ring, const SPartitio
 }
 
 void KvMeshOperatorNormal::Finalize(IFinalizeContext&) {
-  vertexNormals_ = {};
-  faceNormals_ = {};
-  partitions_ = {};
+  // The operator lives as long as its object: give the memory back, which clearing would keep.
+  vertexNormals_ = std::vector<CbVector3f>();
+  faceNormals_ = std::vector<CbVector3f>();
+  partitions_ = std::vector<const SPartition*>();
 }
 
 // Stored form

@@ -6,8 +6,7 @@
 /// Writes the normals of a mesh in one of three ways:
 /// - flat: every triangle has vertices of its own, with its normal;
 /// - by normal sets, when the triangulation has the attribute "normalSet": triangles around a vertex share a normal
-/// when
-///   they are in one set, so edges between sets stay hard;
+///   when they are in one set, so edges between sets stay hard;
 /// - smooth: the vertex attribute "normal" as it is, or else the mean of the triangles around the vertex.
 class KvMeshOperatorNormal : public KvMeshOperator {
  public:

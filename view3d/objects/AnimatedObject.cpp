@@ -33,17 +33,16 @@ void KvAnimatedObject::STimer::Stop() {
 KvAnimatedObject::KvAnimatedObject() : timeFunction_(std::make_shared<KvAnimationTimeFunctionLinear>()) {}
 
 bool KvAnimatedObject::ContinueAnimation() {
+  if (stopping_) {
+    EndAnimation();
+    return false;
+  }
   if (flyTo_ && !flyToDone_) {
     flyToDone_ = flyToAnimation();
     flying_ = true;
     return true;
   }
-  if (!timer_.running) {
-    startAnimation();
-  } else if (ended_) {  // an endless one was told to stop
-    EndAnimation();
-    return false;
-  }
+  if (!timer_.running) startAnimation();
   const float t = length_ == 0 ? 1 : static_cast<float>(timer_.GetElapsed().count()) / length_;
   if (t < 1) {
     continueAnimation(timeFunction_->func(t));
@@ -89,5 +88,11 @@ void KvAnimatedObject::startAnimation() {
 
 void KvAnimatedObject::stopAnimation() {
   timer_.Reset();
+  ended_ = true;
+  stopping_ = false;
+}
+
+void KvAnimatedObject::stopEndlessAnimation() {
+  if (!ended_) stopping_ = true;
   ended_ = true;
 }

@@ -87,7 +87,7 @@ class KvAnimatedObject {
 
   void startAnimation();
   void stopAnimation();
-  void stopEndlessAnimation() { ended_ = true; }  ///< the next step shows the final frame
+  void stopEndlessAnimation();  ///< the next step shows the final frame
   STimer& getTimer() { return timer_; }
   bool isFlyingInProgress() const { return flying_; }
 
@@ -95,6 +95,7 @@ class KvAnimatedObject {
   float length_ = 300;
   bool endless_ = false;
   bool ended_ = true;
+  bool stopping_ = false;  // it has ended but for its final frame
   bool flyTo_ = false;
   bool flyToDone_ = false;
   bool flying_ = false;

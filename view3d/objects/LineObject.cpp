@@ -19,7 +19,8 @@ const CbRTTI KvLineObject::RTTI{"KvLineObject", {&KvSceneObject::RTTI}};
 
 namespace {
 
-/// Where the ray passes the segment, and how far from it on the screen; nothing when that is beyond its ends.
+/// Where the ray passes the segment, and how far from it on the screen; nothing when that is beyond its ends or
+/// behind the ray's origin.
 struct SPassing {
   float parameter;
   CbVector3f onSegment, onRay;
@@ -30,7 +31,7 @@ struct SPassing {
 std::optional<SPassing> FindPassing(const KvRay& ray, const KvSegment& segment, const KvCamera& camera,
                                     const CbMatrix4Rf& world) {
   const KvSegment::SNearest nearest = segment.SqrDistance({ray.origin, ray.direction});
-  if (!(nearest.parameter >= 0 && nearest.parameter <= 1)) return {};
+  if (!(nearest.parameter >= 0 && nearest.parameter <= 1 && nearest.otherParameter >= 0)) return {};
   SPassing passing;
   passing.parameter = nearest.parameter;
   passing.onSegment = segment.GetCoordinates(nearest.parameter);
@@ -233,7 +234,7 @@ bool KvLineObject::pickTestEnd(const KvRay& ray, const CbMatrix4Rf& world, SHit&
   if (polyline_.IsClosed() || polyline_.GetVertexCount() < 2) return false;
   const KvSphere ball(polyline_.GetVertices().back().position, lineWidth_ * lineWidthMultiplier_);
   const KvLineSphereHits points = Intersect(ball, KvLine{ray.origin, ray.direction});
-  if (points.count == 0) return false;
+  if (points.count == 0 || Dot(ball.GetCenter() - ray.origin, ray.direction) < 0) return false;
   float distance = FLT_MAX;
   for (int i = 0; i < points.count; ++i) {
     const CbVector3f point = world.TransformPoint(points.points[size_t(i)]);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 
 #include "foundation/graphics/Device.h"
 #include "foundation/shapes/Segment.h"
@@ -13,12 +14,19 @@ namespace {
 constexpr Graphics::CVertexElementUsage c_position{Graphics::VertexUsage::Position};
 constexpr Graphics::CVertexElementUsage c_normal{Graphics::VertexUsage::Normal};
 
+// Where in a vertex the three floats of the element are; nothing when it is missing or smaller.
+std::optional<uint32_t> FindVector(const KvMeshVertexBuffer& vertices, Graphics::CVertexElementUsage usage) {
+  const Graphics::CVertexDeclaration& declaration = vertices.GetVertexDeclaration();
+  const Graphics::CVertexElement* element = declaration.FindUsage(usage.usage, usage.index);
+  if (!element || element->GetSize() < sizeof(CbVector3f)) return {};
+  return declaration.GetOffset(usage.usage, usage.index);
+}
+
 // The element of a vertex, or zeros when the vertices have none.
 CbVector3f ReadElement(const KvMeshVertexBuffer& vertices, uint32_t vertex, Graphics::CVertexElementUsage usage) {
-  const uint32_t offset = vertices.GetVertexDeclaration().GetOffset(usage.usage, usage.index);
   CbVector3f value;
-  if (offset != Graphics::CVertexDeclaration::c_none) {
-    std::memcpy(&value, vertices.GetVertex(vertex) + offset, sizeof value);
+  if (const auto offset = FindVector(vertices, usage)) {
+    std::memcpy(&value, vertices.GetVertex(vertex) + *offset, sizeof value);
   }
   return value;
 }
@@ -122,10 +130,10 @@ bool KvMeshObject::pickPredicate(const KvRay& ray, const KvCamera&) {
 
 void KvMeshObject::pickMesh(const KvRay& ray, KvMpPickMeshTriangles::SIntersectData& data) {
   const KvMeshVertexBuffer& vertices = mesh_.GetVertexBuffer();
-  const uint32_t offset = vertices.GetVertexDeclaration().GetOffset(c_position.usage, c_position.index);
+  const std::optional<uint32_t> offset = FindVector(vertices, c_position);
   data = {};
-  if (mesh_.GetVertexCount() == 0 || offset == Graphics::CVertexDeclaration::c_none) return;
-  KvMpPickMeshTriangles::Compute({.vertexData = vertices.GetData() + offset,
+  if (mesh_.GetVertexCount() == 0 || !offset) return;
+  KvMpPickMeshTriangles::Compute({.vertexData = vertices.GetData() + *offset,
                                   .vertexStride = vertices.GetVertexSize(),
                                   .vertexCount = vertices.GetEntryCount(),
                                   .indexData = mesh_.GetIndices().data(),

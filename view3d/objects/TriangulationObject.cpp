@@ -120,15 +120,20 @@ uint32_t KvTriangulationObject::FindVertexElementFormat(const Graphics::CVertexE
 
 void KvTriangulationObject::SetSmoothNormalsIterations(uint32_t iterations) {
   smoothNormalsIterations_ = iterations;
-  SetForceInit(true);
+  discardMesh();
 }
 
 void KvTriangulationObject::SetFlatNormals(bool flat) {
   flatNormals_ = flat;
-  SetForceInit(true);
+  discardMesh();
 }
 
 // Bringing the mesh up to date
+
+void KvTriangulationObject::discardMesh() {
+  updatePending_ = false;
+  Release();
+}
 
 void KvTriangulationObject::Update() {
   updatePending_ = false;
@@ -138,11 +143,14 @@ void KvTriangulationObject::Update() {
 void KvTriangulationObject::CachedUpdate(const KvMeshVertexBitArray& vertices,
                                          const std::vector<Graphics::CVertexElementUsage>* usages) {
   const bool isFirst = !updatePending_;
-  if (!isFirst && (!mesh_.HasDirtyVertexBits() || vertices.GetBitCount() > mesh_.GetDirtyVertexBits().GetBitCount())) {
-    return Update();
+  const bool fits = vertices.GetBitCount() <= mesh_.GetVertexCount() && (isFirst || mesh_.HasDirtyVertexBits());
+  if (fits) {
+    mesh_.AddDirtyVertexBits(vertices, isFirst);
+    const bool areAllChanged = !isFirst && mesh_.GetVertexElementUsages().empty();
+    if (!areAllChanged) mesh_.AddVertexElementUsages(usages, isFirst);
+  } else {
+    discardMesh();
   }
-  if (vertices.GetBitCount() <= mesh_.GetVertexCount()) mesh_.AddDirtyVertexBits(vertices, isFirst);
-  mesh_.AddVertexElementUsages(usages, isFirst);
   updatePending_ = true;
   KvMeshObject::Update();
 }

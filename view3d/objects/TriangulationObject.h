@@ -67,6 +67,7 @@ class KvTriangulationObject : public KvDataInterface<Geometry::CTriangulation>, 
                     bool realDistance) override;
 
  private:
+  void discardMesh();  ///< only a full build can follow
   void convert(const Geometry::CTriangulation& triangulation);
 
   Graphics::CVertexDeclarationBuilderDynamic builder_;

@@ -133,6 +133,14 @@ TEST_F(LineObjectTest, IsPickedByPixels) {
   }
 }
 
+TEST_F(LineObjectTest, IsNotPickedBehindTheEye) {
+  Add(MakeLine({{-8, 0, 60}, {8, 0, 60}}));
+  scene.Draw();
+  KvPickInfoList hits;
+  EXPECT_FALSE(Pick(0, 0, hits));
+  EXPECT_FALSE(Pick(8, 0, hits)) << "the ball at its end";
+}
+
 TEST_F(LineObjectTest, FindsTheNearestPlaceOnAnyLine) {
   KvPolylineObject& object = Add(MakeLine({}));
   object.SetTranslation({1, 0, 0});

@@ -6,6 +6,7 @@
 #include <QImage>
 #include <QPoint>
 #include <algorithm>
+#include <functional>
 #include <sstream>
 
 #include "foundation/base/StreamBinary.h"
@@ -109,6 +110,56 @@ TEST_F(MeshObject, CachedUpdate) {
   object_->CachedUpdate(all);
   object_->CachedUpdate(KvMeshVertexBitArray(1000));
   EXPECT_EQ(countDrawnPixels(), small);
+}
+
+// However the quick way is asked for, the picture is the one that a full build gives.
+TEST_F(MeshObject, CachedUpdateLosesNoChange) {
+  const auto makeBits = [](uint32_t count, uint32_t setCount) {
+    KvMeshVertexBitArray bits(count);
+    for (uint32_t i = 0; i < setCount; ++i) bits.Set(i);
+    return bits;
+  };
+  const auto grow = [&] {
+    for (uint32_t i = 0; i < 8; ++i) mesh_->SetPosition(i, mesh_->GetPositions()[i] * 1.2f);
+  };
+  const std::vector<Graphics::CVertexElementUsage> normals{{Usage::Normal}};
+  const std::pair<const char*, std::function<void()>> cases[] = {
+      {"more bits than vertices", [&] { grow(), object_->CachedUpdate(makeBits(1000, 8)); }},
+      {"all elements, then one",
+       [&] { grow(), object_->CachedUpdate(makeBits(8, 8)), object_->CachedUpdate(makeBits(8, 1), &normals); }},
+      {"other normals before", [&] { object_->SetFlatNormals(false), object_->CachedUpdate(makeBits(8, 0)); }},
+      {"other normals after", [&] { object_->CachedUpdate(makeBits(8, 0)), object_->SetFlatNormals(false); }},
+  };
+  object_->SetRotation(CbMatrix4Rf::CreateRotation({1, 0, 1}, 0.6f));  // a flat white face would look like the paper
+  for (const auto& [name, change] : cases) {
+    object_->SetFlatNormals(true);
+    for (int i = 0; i < 2; ++i) {  // the second is the first quick one
+      object_->CachedUpdate(makeBits(8, 0));
+      scene_.Draw();
+    }
+    change();
+    const QImage quick = scene_.Draw();
+    object_->Update();
+    EXPECT_TRUE(quick == scene_.Draw()) << name;
+  }
+}
+
+// A stored scene may give any element any format.
+TEST_F(MeshObject, PicksReadNoElementThatIsTooSmall) {
+  const std::array<std::byte, 4> value{std::byte{63}, std::byte{63}, std::byte{63}, std::byte{63}};
+  const KvRay ray{{0.1f, 5, 0.2f}, {0, -1, 0}};
+  const auto shrink = [&](uint32_t usage) {
+    const Graphics::CVertexElement element{usage, 0, Graphics::VertexFormat::Color};
+    object_->UseMeshOperator(std::make_shared<KvMeshOperatorConstant>(element, value));
+    object_->Update();
+    object_->PrepareInit();
+  };
+  KvPickInfoTriangulation hit;
+  shrink(Usage::Normal);
+  ASSERT_TRUE(object_->PurePick(ray, hit));
+  EXPECT_EQ(object_->GetPickNormal(hit), CbVector3f{});
+  shrink(Usage::Position);
+  EXPECT_FALSE(object_->PurePick(ray, hit));
 }
 
 TEST_F(MeshObject, TypesHaveMaterials) {

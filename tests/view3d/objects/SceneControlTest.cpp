@@ -121,8 +121,12 @@ TEST(AnimatedObject, AnEndlessOneStopsWhenTold) {
     EXPECT_TRUE(animation.ContinueAnimation());
     EXPECT_EQ(animation.shown.back(), 1);
   }
-  animation.ContinueAnimation();
-  animation.stopEndlessAnimation();
+  animation.stopEndlessAnimation();  // between two passes
   EXPECT_FALSE(animation.ContinueAnimation());
   EXPECT_EQ(animation.cleaned, 1);
+
+  EXPECT_TRUE(animation.ContinueAnimation());
+  animation.stopEndlessAnimation();  // within one
+  EXPECT_FALSE(animation.ContinueAnimation());
+  EXPECT_EQ(animation.cleaned, 2);
 }
