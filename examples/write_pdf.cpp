@@ -48,27 +48,30 @@ int main(int argc, char* argv[]) {
   page->GetResources().SetXObject("Barcode", CPDF3DHelper::CreateImage(document, MakeBarcode("4711L")));
   const auto content = page->AddContent();
 
-  CPDF3DHelper::STextBox title{
-      {.font = {"Helvetica-Bold", 20}, .alignment = CPDF3DHelper::MiddleLeft, .size = {535, 30}}, {}};
+  auto title = CPDF3DHelper::CreateTextBox(
+      {.font = {"Helvetica-Bold", 20}, .alignment = CPDF3DHelper::MiddleLeft, .size = {535, 30}});
   CPDF3DHelper::LayoutTextBox(title, "Gehörschutz für Åsa (links)");
   CPDF3DHelper::DrawTextBox(*content, title, 0, {30, 780});
 
-  CPDF3DHelper::SImageBox image{{.size = {267, 267.f * picture.height() / picture.width()}}, {}, {}};
+  const QSizeF size = QSizeF(picture.size()).scaled(535, 170, Qt::KeepAspectRatio);
+  auto image =
+      CPDF3DHelper::CreateImageBox({.size = {static_cast<float>(size.width()), static_cast<float>(size.height())}});
   CPDF3DHelper::PlaceImage(image, "Picture");
   CPDF3DHelper::DrawImageBox(*content, image, {30, 600});
 
   const CPDF3DHelper::STextConfiguration text{.font = {"Helvetica", 10}, .alignment = CPDF3DHelper::TopLeft};
   const CPDF3DHelper::STableCellConfiguration cell{.padding = {4, 4, 4, 4}, .borderWidth = 0.5f};
-  CPDF3DHelper::STable table{{.size = {535, 200}, .columnWidths = {135, 400}}, {}};
+  auto table = CPDF3DHelper::CreateTable({.size = {535, 200}, .columnWidths = {135, 400}});
   const auto row = [&](const char* caption, const char* value) {
     return std::vector<CPDF3DHelper::STableCellContent>{{{{caption, text}}, {}, cell}, {{{value, text}}, {}, cell}};
   };
   std::vector rows{row("Printer", "Asiga/MAX"), row("Material", "Clear, Shore 60"),
                    row("Remark",
-                       "A long remark is broken into as many lines as the column needs; the row grows with "
-                       "them, and so does the border around its cells.")};
+                       "A long remark is broken into as many lines as the column needs; the row grows with it, "
+                       "and so does the border around its cells.")};
+  // Scanners need blank paper beside the bars.
   rows.push_back({{{{"Barcode", text}}, {}, cell},
-                  {{}, CPDF3DHelper::SImageContent{"Barcode", {.padding = {0, 0, 200, 0}, .size = {400, 30}}}, cell}});
+                  {{}, CPDF3DHelper::SImageContent{"Barcode", {.padding = {24, 0, 220, 0}, .size = {400, 30}}}, cell}});
   CPDF3DHelper::LayoutTable(table, {}, rows);
   CPDF3DHelper::DrawTable(*content, table, 0, {30, 380});
 

@@ -2,6 +2,7 @@
 
 #include <QImage>
 #include <algorithm>
+#include <span>
 
 #include "foundation/base/Color.h"
 #include "foundation/base/FontMetrics.h"
@@ -38,6 +39,13 @@ void FillBox(CContent& content, CVector2 origin, float width, float height, CCol
 
 // Text
 
+float CPDF3DHelper::MeasureText(const SFont& font, QStringView text) {
+  const bool isBold = font.name == "Helvetica-Bold";
+  float width = 0;
+  for (const QChar character : text) width += GetTextAdvance(ToWinAnsi(character.unicode()), font.size, isBold);
+  return width;
+}
+
 bool CPDF3DHelper::LayoutTextBox(STextBox& box, const QString& text) {
   // Names from other systems may hold letter and accent apart; the code of the fonts knows them as one.
   if (!BreakLines(box, text.normalized(QString::NormalizationForm_C))) return false;
@@ -47,9 +55,9 @@ bool CPDF3DHelper::LayoutTextBox(STextBox& box, const QString& text) {
 }
 
 bool CPDF3DHelper::BreakLines(STextBox& box, const QString& text) {
-  const auto& [font, spacing, padding, alignment, size, colour, fill, fillColour] = box.properties;
-  const bool isBold = font.name == "Helvetica-Bold";
-  const float available = size.GetX() - padding.GetLeft() - padding.GetRight();
+  const SFont& font = box.properties.font;
+  const CRectangle& padding = box.properties.padding;
+  const float available = box.properties.size.GetX() - padding.GetLeft() - padding.GetRight();
   const float lineHeight = c_fontLineHeight * font.size;
 
   box.blocks.assign(1, {});
@@ -57,7 +65,7 @@ bool CPDF3DHelper::BreakLines(STextBox& box, const QString& text) {
     qsizetype end = start;
     float width = 0;
     for (; end < text.size() && text[end] != '\n'; ++end) {
-      const float advance = GetTextAdvance(ToWinAnsi(text[end].unicode()), font.size, isBold);
+      const float advance = MeasureText(font, QStringView(text).sliced(end, 1));
       if (width + advance >= available) break;
       width += advance;
     }
@@ -155,15 +163,22 @@ void CPDF3DHelper::DrawImageBox(CContent& content, const SImageBox& box, CVector
       .RestoreState();
 }
 
+CPDF3DHelper::SImageData CPDF3DHelper::ConvertBitmap(const QImage& picture) {
+  const QImage image = picture.convertToFormat(QImage::Format_ARGB32_Premultiplied);
+  QByteArray samples(qsizetype{3} * image.width() * image.height(), Qt::Uninitialized);
+  char* sample = samples.data();
+  for (int y = 0; y < image.height(); ++y) {
+    for (const QRgb pixel : std::span(reinterpret_cast<const QRgb*>(image.constScanLine(y)), image.width())) {
+      const int paper = 255 - qAlpha(pixel);
+      for (const int ink : {qRed(pixel), qGreen(pixel), qBlue(pixel)}) *sample++ = static_cast<char>(ink + paper);
+    }
+  }
+  return {static_cast<uint32_t>(image.width()), static_cast<uint32_t>(image.height()), std::move(samples)};
+}
+
 std::shared_ptr<CImage> CPDF3DHelper::CreateImage(CDocument& document, const QImage& picture) {
-  const QImage image = picture.convertToFormat(QImage::Format_RGB888);
-  const qsizetype rowLength = qsizetype{3} * image.width();
-  QByteArray samples;
-  samples.reserve(rowLength * image.height());
-  for (int y = 0; y < image.height(); ++y)
-    samples.append(reinterpret_cast<const char*>(image.constScanLine(y)), rowLength);
-  return document.GetCatalog().CreateImage(static_cast<uint32_t>(image.width()), static_cast<uint32_t>(image.height()),
-                                           std::move(samples));
+  SImageData data = ConvertBitmap(picture);
+  return document.GetCatalog().CreateImage(data.width, data.height, std::move(data.samples));
 }
 
 // Tables
@@ -195,17 +210,17 @@ bool CPDF3DHelper::BuildRow(const STable& table, const std::vector<STableCellCon
 
     STableCell cell{{}, {}, {}, properties};
     for (const auto& [text, configuration] : contents[i].texts) {
-      STextBox& box = cell.texts.emplace_back(STextBox{configuration, {}});
+      STextBox& box = cell.texts.emplace_back(CreateTextBox(configuration));
       box.properties.size = {innerWidth, c_unlimited};
       if (!LayoutTextBox(box, text)) return false;
       height += GetTextBoxRectangle(box).GetHeight();
     }
     if (const auto& image = contents[i].image) {
-      SImageBox& box = cell.image.emplace(SImageBox{image->configuration, {}, {}});
+      SImageBox& box = cell.image.emplace(CreateImageBox(image->configuration));
       box.properties.size = {innerWidth,
                              image->configuration.size.GetY() * innerWidth / image->configuration.size.GetX()};
       if (!PlaceImage(box, image->name)) return false;
-      height += box.rectangle.GetHeight();
+      height += GetImageBoxRectangle(box).GetHeight();
     }
     cell.rectangle = {0, 0, columnWidth, height};
     rowHeight = std::max(rowHeight, height);

@@ -62,6 +62,9 @@ class CPDF3DHelper {
     std::vector<STextBlock> blocks;
   };
 
+  static STextBox CreateTextBox(const STextConfiguration& configuration) { return {configuration, {}}; }
+  /// The width of the text as one line.
+  static float MeasureText(const SFont& font, QStringView text);
   /// Breaks the text between characters where the width runs out. False when not even one character fits.
   static bool LayoutTextBox(STextBox& box, const QString& text);
   static PDF3D::CRectangle GetTextBoxRectangle(const STextBox& box);
@@ -77,7 +80,14 @@ class CPDF3DHelper {
     PDF3D::CRectangle rectangle;
   };
 
+  struct SImageData {
+    uint32_t width = 0, height = 0;
+    QByteArray samples;  // red, green and blue, row after row from the top
+  };
+
+  static SImageBox CreateImageBox(const SImageConfiguration& configuration) { return {configuration, {}, {}}; }
   static bool PlaceImage(SImageBox& box, const std::string& name);
+  static PDF3D::CRectangle GetImageBoxRectangle(const SImageBox& box) { return box.rectangle; }
   static void DrawImageBox(PDF3D::CContent& content, const SImageBox& box, PDF3D::CVector2 position);
 
   struct STableConfiguration {
@@ -126,12 +136,15 @@ class CPDF3DHelper {
     std::vector<STablePage> pages;
   };
 
+  static STable CreateTable(const STableConfiguration& configuration) { return {configuration, {}}; }
   /// Each page repeats the header, which may be empty, and takes at least one row.
   static bool LayoutTable(STable& table, const std::vector<STableCellContent>& header,
                           const std::vector<std::vector<STableCellContent>>& rows);
   /// A row that is higher than the whole table is cut at the table's lower edge.
   static bool DrawTable(PDF3D::CContent& content, const STable& table, size_t page, PDF3D::CVector2 position);
 
+  /// Where the picture is transparent, white paper shows.
+  static SImageData ConvertBitmap(const QImage& picture);
   /// The picture as an image of the document.
   static std::shared_ptr<PDF3D::CImage> CreateImage(PDF3D::CDocument& document, const QImage& picture);
   static PDF3D::CColor3 ToColor(KvColorRGBA colour);

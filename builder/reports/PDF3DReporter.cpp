@@ -1,15 +1,17 @@
 #include "builder/reports/PDF3DReporter.h"
 
-#include <QFileInfo>
 #include <QPainter>
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
+#include <ranges>
 #include <span>
 
 #include "builder/state/Platform.h"
 #include "builder/state/Preferences.h"
 #include "foundation/base/Barcode.h"
 #include "foundation/base/Exception.h"
+#include "foundation/base/FileSystem.h"
 #include "foundation/base/Text.h"
 
 using namespace PDF3D;
@@ -73,7 +75,13 @@ QImage MakeBarcodeOrBlank(const QString& text, float width) {
 
 // The job's data beside the picture: captions with their values below them, one or two in a row
 
-using TInfoRow = std::vector<std::pair<const char*, QString>>;
+struct SInfo {
+  const char* caption;
+  QString value;
+  float valueSize = 10;
+  float valueHeight = 0;  // as it was last laid out
+};
+using TInfoRow = std::vector<SInfo>;
 
 struct SInfoTable {
   std::vector<std::pair<CPDF3DHelper::STextBox, CVector2>> texts;
@@ -81,37 +89,68 @@ struct SInfoTable {
   float bottom = 0;
 };
 
-constexpr float c_infoGap = 4, c_infoBarcodeHeight = 24;
+constexpr float c_infoGap = 4, c_infoBarcodeHeight = 24, c_smallestInfo = 4;
 
-SInfoTable LayoutInfoTable(const std::vector<TInfoRow>& rows, float valueSize) {
+SInfoTable LayoutInfoTable(std::vector<TInfoRow>& rows) {
   SInfoTable table;
-  float y = c_infoTable.GetTop();
-  const auto add = [&](CPDF3DHelper::STextConfiguration configuration, const QString& text, float x, float width) {
+  // Returns the height of the box.
+  const auto add = [&](CPDF3DHelper::STextConfiguration configuration, const QString& text, CVector2 topLeft,
+                       float width) {
     configuration.alignment = CPDF3DHelper::TopLeft;
     configuration.size = {width, CPDF3DHelper::c_unlimited};
-    CPDF3DHelper::STextBox box{configuration, {}};
+    auto box = CPDF3DHelper::CreateTextBox(configuration);
     Require(CPDF3DHelper::LayoutTextBox(box, text), "the job's data");
-    const float bottom = y - CPDF3DHelper::GetTextBoxRectangle(box).GetHeight();
-    table.texts.emplace_back(std::move(box), CVector2(x, bottom));
-    return bottom;
+    const float height = CPDF3DHelper::GetTextBoxRectangle(box).GetHeight();
+    table.texts.emplace_back(std::move(box), topLeft.Offset(0, -height));
+    return height;
   };
-  for (const TInfoRow& row : rows) {
-    const float width = c_infoTable.GetWidth(), left = c_infoTable.GetLeft();
-    const float firstWidth = row.size() == 1 ? width : width * 2 / 3 - 2, secondWidth = width / 3 - 2;
-    const auto addLine = [&](const CPDF3DHelper::STextConfiguration& configuration, auto getText) {
-      float bottom = add(configuration, getText(row[0]), left, firstWidth);
-      if (row.size() > 1)
-        bottom = std::min(bottom, add(configuration, getText(row[1]), left + firstWidth + c_infoGap, secondWidth));
-      y = bottom;
-    };
-    addLine({.font = {c_regular, 6}, .textColour = c_darkGrey, .fill = true, .fillColour = c_lightGrey},
-            [](const auto& entry) { return QString(entry.first); });
-    addLine({.font = {c_regular, valueSize}}, [](const auto& entry) { return entry.second; });
-    if (row[0].first == std::string_view("Platform")) table.barcodeBottom = y -= c_infoBarcodeHeight;
-    table.bottom = y;
-    y -= c_infoGap;
+  const CPDF3DHelper::STextConfiguration caption{
+      .font = {c_regular, 6}, .textColour = c_darkGrey, .fill = true, .fillColour = c_lightGrey};
+
+  float top = c_infoTable.GetTop();
+  for (TInfoRow& row : rows) {
+    float left = c_infoTable.GetLeft();
+    float width = row.size() == 1 ? c_infoTable.GetWidth() : c_infoTable.GetWidth() * 2 / 3 - c_infoGap / 2;
+    table.bottom = top;
+    for (SInfo& info : row) {
+      const float valueTop = top - add(caption, info.caption, {left, top}, width);
+      info.valueHeight = add({.font = {c_regular, info.valueSize}}, info.value, {left, valueTop}, width);
+      table.bottom = std::min(table.bottom, valueTop - info.valueHeight);
+      left += width + c_infoGap;
+      width = c_infoTable.GetRight() - left;
+    }
+    if (row[0].caption == std::string_view("Platform")) table.barcodeBottom = table.bottom -= c_infoBarcodeHeight;
+    top = table.bottom - c_infoGap;
   }
   return table;
+}
+
+/// Long values take more lines. Before they run into the cards below, those that take most room are written smaller.
+SInfoTable FitInfoTable(std::vector<TInfoRow> rows) {
+  for (;;) {
+    SInfoTable table = LayoutInfoTable(rows);
+    SInfo* highest = nullptr;
+    for (SInfo& info : rows | std::views::join) {
+      if (info.valueSize > c_smallestInfo && (!highest || info.valueHeight > highest->valueHeight)) highest = &info;
+    }
+    if (table.bottom >= c_infoArea.GetBottom() + c_infoGap || !highest) return table;
+    highest->valueSize -= 0.5f;
+  }
+}
+
+// Places in the picture of a layer
+
+CVector2 ToPage(QPoint pixel) {
+  return {c_picture.GetLeft() + static_cast<float>(pixel.x()) / c_pixelsPerPoint,
+          c_picture.GetTop() - static_cast<float>(pixel.y()) / c_pixelsPerPoint};
+}
+
+/// What stands beside the build area still has its number within the picture.
+CVector2 GetLabelCentre(QPoint pixel) {
+  const CVector2 place = ToPage(pixel);
+  const float x = c_label.GetX() / 2, y = c_label.GetY() / 2;
+  return {std::clamp(place.GetX(), c_picture.GetLeft() + x, c_picture.GetRight() - x),
+          std::clamp(place.GetY(), c_picture.GetBottom() + y, c_picture.GetTop() - y)};
 }
 
 }  // namespace
@@ -125,12 +164,8 @@ CPDF3DReporter::CPDF3DReporter(const CPreferences& preferences, Texts customValu
       matchPatterns_(preferences.Placeholders.GetMatchPatterns()) {}
 
 bool CPDF3DReporter::SetLogo(const QString& path) {
-  const QImage picture = path.isEmpty() ? QImage() : QImage(path);
-  logo_ = QImage(picture.size(), QImage::Format_RGB32);
-  if (picture.isNull()) return path.isEmpty();
-  logo_.fill(Qt::white);  // where the picture is transparent, the paper shows
-  QPainter(&logo_).drawImage(0, 0, picture);
-  return true;
+  logo_ = path.isEmpty() ? QImage() : QImage(path);
+  return path.isEmpty() || !logo_.isNull();
 }
 
 bool CPDF3DReporter::Write(const QString& path) try {
@@ -197,34 +232,20 @@ void CPDF3DReporter::WriteInfoSection(const CLayer& layer, const CReport3DScene:
   WriteInfoTable(layer);
 
   const float middle = (c_infoTable.GetLeft() + c_picture.GetRight()) * 0.5f;
-  const CRectangle& area = c_infoArea;
-  page_->AddContent()
-      ->SaveState()
-      .SetStrokeColor(c_black)
-      .SetLineWidth(1)
-      .BeginPath()
-      .MoveTo(middle, area.GetBottom())
-      .LineTo(middle, area.GetTop())
-      .Stroke()
-      .EndPath()
-      .BeginPath()
-      .MoveTo(area.GetLeft(), area.GetTop())
-      .LineTo(area.GetRight(), area.GetTop())
-      .Stroke()
-      .EndPath()
-      .RestoreState();
+  DrawLine({middle, c_infoArea.GetBottom()}, {middle, c_infoArea.GetTop()});
+  DrawLine({c_infoArea.GetLeft(), c_infoArea.GetTop()}, {c_infoArea.GetRight(), c_infoArea.GetTop()});
 }
 
 void CPDF3DReporter::WritePicture(const CReport3DScene::SPicture& picture) {
   BindImage("TopView", picture.image);
   DrawImage("TopView", GetSize(c_picture), {}, c_picture.GetLowerLeft());
+  WriteOutline(picture);
+  WriteLinks(picture);
+  WriteNumbers(picture);
+}
 
-  const auto toPage = [](QPoint pixel) {
-    return CVector2(c_picture.GetLeft() + static_cast<float>(pixel.x()) / c_pixelsPerPoint,
-                    c_picture.GetTop() - static_cast<float>(pixel.y()) / c_pixelsPerPoint);
-  };
-
-  const CVector2 origin = toPage(picture.origin), far = toPage(picture.farCorner);
+void CPDF3DReporter::WriteOutline(const CReport3DScene::SPicture& picture) {
+  const CVector2 origin = ToPage(picture.origin), far = ToPage(picture.farCorner);
   const float width = far.GetX() - origin.GetX(), height = far.GetY() - origin.GetY();
   auto outline = page_->AddContent();
   outline->SaveState().SetStrokeColor(c_lightGrey).SetLineWidth(1).BeginPath();
@@ -233,52 +254,41 @@ void CPDF3DReporter::WritePicture(const CReport3DScene::SPicture& picture) {
   else
     outline->Rectangle(origin.GetX(), origin.GetY(), width, height);
   outline->Stroke().EndPath().RestoreState();
+}
 
-  // Linked models are joined to the one among them with the smallest id on this layer.
-  std::map<QUuid, CVector2> positions;
-  for (const auto& [id, position] : picture.models) {
-    // What stands beside the build area still has its number within the picture.
-    const CVector2 place = toPage(position);
-    const float x = c_label.GetX() / 2, y = c_label.GetY() / 2;
-    positions[id] = {std::clamp(place.GetX(), c_picture.GetLeft() + x, c_picture.GetRight() - x),
-                     std::clamp(place.GetY(), c_picture.GetBottom() + y, c_picture.GetTop() - y)};
+// Linked models are joined to the one among them with the smallest id on this layer.
+void CPDF3DReporter::WriteLinks(const CReport3DScene::SPicture& picture) {
+  std::map<QUuid, CVector2> centres;
+  for (const auto& [id, position] : picture.models) centres[id] = GetLabelCentre(position);
+  for (const auto& [id, centre] : centres) {
+    const std::set<QUuid>& links = platform_.FindModel(id)->LinkedModelUUIDs;
+    const auto first = std::ranges::find_if(links, [&](const QUuid& link) { return centres.contains(link); });
+    if (first != links.end() && *first < id) DrawLine(centre, centres[*first]);
   }
-  for (const auto& [id, position] : positions) {
-    const CModel* model = platform_.FindModel(id);
-    Require(model, "a model that is not there");
-    const std::set<QUuid>& links = model->LinkedModelUUIDs;
-    const auto first = std::ranges::find_if(links, [&](const QUuid& link) { return positions.contains(link); });
-    if (first == links.end() || !(*first < id)) continue;
-    const CVector2 target = positions[*first];
-    page_->AddContent()
-        ->SaveState()
-        .SetStrokeColor(c_black)
-        .SetLineWidth(1)
-        .BeginPath()
-        .MoveTo(position.GetX(), position.GetY())
-        .LineTo(target.GetX(), target.GetY())
-        .Stroke()
-        .EndPath()
-        .RestoreState();
-  }
+}
 
-  for (size_t i = 0; i < picture.models.size(); ++i) {
-    const QUuid& id = picture.models[i].id;
-    const CVector2 place = positions[id];
-    // Numbers that would cover each other are written smaller.
+// Numbers that would cover each other, or read as one, are written smaller.
+void CPDF3DReporter::WriteNumbers(const CReport3DScene::SPicture& picture) {
+  constexpr float c_size = 9, c_gap = 5, c_smallestScale = 0.5f;
+  std::vector<CVector2> centres;
+  for (const auto& model : picture.models) centres.push_back(GetLabelCentre(model.position));
+  const float longest = CPDF3DHelper::MeasureText({c_bold, c_size}, QString::number(centres.size()));
+  const float width = std::max(c_label.GetX(), longest + 1), pitch = std::max(width, longest + c_gap);
+
+  for (size_t i = 0; i < centres.size(); ++i) {
     float scale = 1;
-    for (const auto& [other, position] : positions) {
-      if (other == id) continue;
-      scale = std::min(scale, std::max(std::abs(position.GetX() - place.GetX()) / c_label.GetX(),
-                                       std::abs(position.GetY() - place.GetY()) / c_label.GetY()));
+    for (size_t other = 0; other < centres.size(); ++other) {
+      if (other == i) continue;
+      scale = std::min(scale, std::max(std::abs(centres[other].GetX() - centres[i].GetX()) / pitch,
+                                       std::abs(centres[other].GetY() - centres[i].GetY()) / c_label.GetY()));
     }
-    scale = std::max(scale, 0.5f);
-    DrawText({.font = {c_bold, 9 * scale},
+    scale = std::max(scale, c_smallestScale);
+    DrawText({.font = {c_bold, c_size * scale},
               .padding = {},
-              .size = {c_label.GetX() * scale, CPDF3DHelper::c_unlimited},
+              .size = {width * scale, CPDF3DHelper::c_unlimited},
               .fill = true,
               .fillColour = c_white},
-             QString::number(i + 1), place.Offset(-c_label.GetX() / 2 * scale, -c_label.GetY() / 2 * scale));
+             QString::number(i + 1), centres[i].Offset(-width / 2 * scale, -c_label.GetY() / 2 * scale));
   }
 }
 
@@ -293,15 +303,12 @@ void CPDF3DReporter::WriteInfoTable(const CLayer& layer) {
       {{"Platform", platform_.Name}},
       {{"Layer", layer.Name}, {"Number of Models", QString::number(layer.ModelUUIDs->size())}},
   };
-  // Long names take more lines. Before they run into the cards below, all values are written smaller.
-  float size = 10;
-  SInfoTable table = LayoutInfoTable(rows, size);
-  while (table.bottom < c_infoArea.GetBottom() + c_infoGap && size > 4) table = LayoutInfoTable(rows, size -= 0.5f);
+  const SInfoTable table = FitInfoTable(rows);
   for (const auto& [box, position] : table.texts) CPDF3DHelper::DrawTextBox(*page_->AddContent(), box, 0, position);
 
   const float width = c_infoTable.GetWidth();
-  const QString barcode =
-      platform_.Name->isEmpty() ? "" : ExpandSetting(Content::PlatformBarcodePattern, GetCommonValues());
+  const QString pattern = preferences_.FileAndDirectorySettings->Get(Content::PlatformBarcodePattern);
+  const QString barcode = platform_.Name->isEmpty() ? "" : Expand(pattern, GetCommonValues());
   BindImage("Barcode", MakeBarcodeOrBlank(barcode, width - 2 * c_barcodePadding));
   DrawImage("Barcode", {width, c_infoBarcodeHeight}, {c_barcodePadding, 0, c_barcodePadding, 0},
             {c_infoTable.GetLeft(), table.barcodeBottom});
@@ -318,10 +325,10 @@ std::vector<CPDF3DReporter::SCard> CPDF3DReporter::MakeCards(const CReport3DScen
 }
 
 CPDF3DReporter::SCard CPDF3DReporter::MakeCard(const CModel& model, size_t position) const {
-  const QFileInfo file(model.FilePath);
+  const QString path = KvFileSystem::FromForeign(model.FilePath), title = KvFileSystem::SplitPath(path).title;
   const size_t index = position + 1;
   const auto invalid = [&](const char* what) {
-    return SCard{position, QString::number(index), Text("Invalid model %s!\n%s", what, file.fileName()), "",
+    return SCard{position, QString::number(index), Text("Invalid model %s!\n%s", what, path.section('/', -1)), "",
                  Text("%010u", index)};
   };
   const CModelDirectory* directory = preferences_.FindModelDirectoryOfFile(model.FilePath);
@@ -331,14 +338,17 @@ CPDF3DReporter::SCard CPDF3DReporter::MakeCard(const CModel& model, size_t posit
   values["index"] = QString::number(index);
   values["preset"] = model.Preset;
   // Where the file title tells neither, the card still has to name the piece.
-  values["id"] = model.ExternalID->isEmpty() ? file.completeBaseName() : model.ExternalID.Get();
+  values["id"] = model.ExternalID->isEmpty() ? title : model.ExternalID.Get();
   values["side"] = "";
   vns::CPlaceholderPattern pattern;
-  if (!pattern.Compile(directory->FileTitlePattern, matchPatterns_) || !pattern.Match(file.completeBaseName(), values))
+  if (!pattern.Compile(directory->FileTitlePattern, matchPatterns_) || !pattern.Match(title, values))
     return invalid("pattern");
-  return {position, ExpandSetting(Content::ModelTitlePattern, values).replace("\\n", "\n"),
-          ExpandSetting(Content::ModelDescriptionPattern, values).replace("\\n", "\n"),
-          ExpandSetting(Content::ModelBarcodePattern, values), ExpandSetting(Content::ModelSortingPattern, values)};
+  const vns::KvPropletData& settings = preferences_.FileAndDirectorySettings;
+  const auto withLineBreaks = [](QString text) { return text.replace("\\n", "\n"); };
+  return {position, Expand(withLineBreaks(settings.Get(Content::ModelTitlePattern)), values),
+          Expand(withLineBreaks(settings.Get(Content::ModelDescriptionPattern)), values),
+          Expand(settings.Get(Content::ModelBarcodePattern), values),
+          Expand(settings.Get(Content::ModelSortingPattern), values)};
 }
 
 size_t CPDF3DReporter::WriteModelTable(std::span<const SCard> cards, const CRectangle& area) {
@@ -360,7 +370,7 @@ size_t CPDF3DReporter::WriteModelTable(std::span<const SCard> cards, const CRect
   }
   if (!rows.empty()) rows.back().resize(c_cardsInRow);
 
-  CPDF3DHelper::STable table{{.size = GetSize(area), .columnWidths = std::vector(c_cardsInRow, cardWidth)}, {}};
+  auto table = CPDF3DHelper::CreateTable({.size = GetSize(area), .columnWidths = std::vector(c_cardsInRow, cardWidth)});
   Require(CPDF3DHelper::LayoutTable(table, {}, rows) &&
               CPDF3DHelper::DrawTable(*page_->AddContent(), table, 0, area.GetLowerLeft()),
           "the models");
@@ -380,22 +390,27 @@ CPDF3DReporter::Texts CPDF3DReporter::GetCommonValues() const {
   return values;
 }
 
-QString CPDF3DReporter::ExpandSetting(const vns::CPropletKey<QString>& key, const Texts& values) const {
-  vns::CPlaceholderPattern pattern;
+QString CPDF3DReporter::Expand(const QString& pattern, const Texts& values) const {
+  vns::CPlaceholderPattern compiled;
   QString text;
-  if (pattern.Compile(preferences_.FileAndDirectorySettings->Get(key), matchPatterns_)) pattern.Expand(values, text);
+  if (compiled.Compile(pattern, matchPatterns_)) compiled.Expand(values, text);
   return text;
 }
 
 void CPDF3DReporter::DrawText(const CPDF3DHelper::STextConfiguration& configuration, const QString& text,
                               CVector2 position) {
-  CPDF3DHelper::STextBox box{configuration, {}};
+  auto box = CPDF3DHelper::CreateTextBox(configuration);
   Require(CPDF3DHelper::LayoutTextBox(box, text) && CPDF3DHelper::DrawTextBox(*page_->AddContent(), box, 0, position),
           "a text");
 }
 
+void CPDF3DReporter::DrawLine(CVector2 from, CVector2 to) {
+  CContent& content = page_->AddContent()->SaveState().SetStrokeColor(c_black).SetLineWidth(1);
+  content.BeginPath().MoveTo(from.GetX(), from.GetY()).LineTo(to.GetX(), to.GetY()).Stroke().EndPath().RestoreState();
+}
+
 void CPDF3DReporter::DrawImage(const std::string& name, CVector2 size, const CRectangle& padding, CVector2 position) {
-  CPDF3DHelper::SImageBox box{{padding, size}, {}, {}};
+  auto box = CPDF3DHelper::CreateImageBox({padding, size});
   CPDF3DHelper::PlaceImage(box, name);
   CPDF3DHelper::DrawImageBox(*page_->AddContent(), box, position);
 }

@@ -11,10 +11,6 @@
 
 class CModel;
 class CPreferences;
-namespace vns {
-template <class T>
-struct CPropletKey;
-}
 
 /// The print-job report that lies beside the printer: for each layer a picture with numbered models, the job's data,
 /// and a card with the number, id and barcode of every model.
@@ -22,7 +18,7 @@ class CPDF3DReporter {
  public:
   using Texts = std::map<QString, QString>;
 
-  /// @param customValues by the names of placeholders; they go before all that the platform says itself
+  /// @param customValues by the names of placeholders; they go before the date and the platform's name
   CPDF3DReporter(const CPreferences& preferences, Texts customValues, const CPlatform& platform,
                  SReportStamp stamp = {});
 
@@ -46,6 +42,9 @@ class CPDF3DReporter {
 
   void WriteInfoSection(const CLayer& layer, const CReport3DScene::SPicture& picture);
   void WritePicture(const CReport3DScene::SPicture& picture);
+  void WriteOutline(const CReport3DScene::SPicture& picture);
+  void WriteLinks(const CReport3DScene::SPicture& picture);
+  void WriteNumbers(const CReport3DScene::SPicture& picture);
   void WriteInfoTable(const CLayer& layer);
 
   std::vector<SCard> MakeCards(const CReport3DScene::SPicture& picture) const;
@@ -55,9 +54,10 @@ class CPDF3DReporter {
 
   /// What placeholders stand for wherever the report shows text from a pattern.
   Texts GetCommonValues() const;
-  QString ExpandSetting(const vns::CPropletKey<QString>& pattern, const Texts& values) const;
+  QString Expand(const QString& pattern, const Texts& values) const;
   void DrawText(const vns::CPDF3DHelper::STextConfiguration& configuration, const QString& text,
                 PDF3D::CVector2 position);
+  void DrawLine(PDF3D::CVector2 from, PDF3D::CVector2 to);
   void DrawImage(const std::string& name, PDF3D::CVector2 size, const PDF3D::CRectangle& padding,
                  PDF3D::CVector2 position);
   void BindImage(const std::string& name, const QImage& image);

@@ -59,6 +59,7 @@ bool CReport3DScene::BuildPictureContent(const CPlatform& platform, const CLayer
 
   models_->RemoveAllItems();
   const auto white = MakePhongProperty(KvColorRGBA::c_WHITE);
+  white->SetColorDiffuse({0xFFA0A0A0});  // in full light a level face would vanish in the paper
   for (const QUuid& id : layer.ModelUUIDs.Get()) {
     const CModel* model = platform.FindModel(id);
     if (!model) return false;

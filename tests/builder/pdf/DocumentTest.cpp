@@ -69,7 +69,7 @@ TEST(PdfDocument, HasATableOfItsObjects) {
   EXPECT_NE(CDocument::CreateID(), CDocument::CreateID());
 }
 
-TEST(PdfDocument, KeepsTheOldFileWhenTheNewOneCannotBeWritten) {
+TEST(PdfDocument, SaysWhetherItWasSaved) {
   QTemporaryDir folder;
   CDocument document;
   EXPECT_FALSE(document.Save(folder.filePath("missing/report.pdf")));

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <QFile>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 #include "builder/reports/CSVReporter.h"
@@ -64,6 +65,17 @@ TEST(ReportScene, TellsWhereTheModelsAre) {
   EXPECT_NE(picture.image.pixel(360, 90), picture.image.pixel(200, 150));
 }
 
+TEST(ReportScene, ShowsALevelFaceDarkerThanThePaper) {
+  EnsureGuiApplication();
+  STestPlatform test;
+  test.AddModel("1L", {{{-9, -9, 0}, {9, -9, 0}, {0, 9, 0}}, {{0, 1, 2}}}, {20, 20, 5});
+  CReport3DScene scene;
+  ASSERT_TRUE(scene.RenderPicture(test.platform, test.platform.Layers[0], 400, 300));
+  const auto& picture = scene.GetLayerPicture();
+  EXPECT_EQ(qGray(picture.image.pixel(picture.farCorner - QPoint(1, 1))), 255);
+  EXPECT_LT(qGray(picture.image.pixel(picture.models[0].position)), 230);
+}
+
 TEST(PDFReport, HasPagesForEveryLayer) {
   EnsureGuiApplication();
   STestPlatform test;
@@ -97,6 +109,90 @@ std::vector<QByteArray> ReadStreams(const QByteArray& pdf) {
   return streams;
 }
 
+/// The streams of the platform's report.
+std::vector<QByteArray> WriteReport(const STestPlatform& test, const CPDF3DReporter::Texts& customValues = {}) {
+  EnsureGuiApplication();
+  QTemporaryDir folder;
+  const QString path = folder.filePath("report.pdf");
+  EXPECT_TRUE(CPDF3DReporter(test.preferences, customValues, test.platform, c_stamp).Write(path));
+  return ReadStreams(ReadFile(path));
+}
+
+/// A text box as it is drawn.
+struct SText {
+  float x, y, size;   // of its lower-left corner and its font
+  std::string lines;  // joined by "|"
+};
+
+std::vector<SText> FindTexts(const std::vector<QByteArray>& streams) {
+  static const QRegularExpression box(R"((\S+) (\S+) cm\n /\S+ (\S+) Tf\n(?s:(.*?))\nET\n)"), line(R"(\((.*)\) Tj)");
+  std::vector<SText> texts;
+  for (const QByteArray& stream : streams) {
+    for (const auto& found : box.globalMatch(QString::fromLatin1(stream))) {
+      QStringList lines;
+      for (const auto& each : line.globalMatch(found.captured(4))) lines += each.captured(1).replace("\\\\", "\\");
+      texts.push_back({found.captured(1).toFloat(), found.captured(2).toFloat(), found.captured(3).toFloat(),
+                       lines.join('|').toStdString()});
+    }
+  }
+  return texts;
+}
+
+bool IsOnACard(const SText& text) { return text.y > 50 && text.y < 550; }
+bool IsInThePicture(const SText& text) { return text.x < 380 && text.y > 550 && text.y < 780; }
+
+TEST(PDFReport, NamesEveryPieceUnderItsNumberInThePicture) {
+  STestPlatform test;
+  test.preferences.GetOrAddModelDirectory("/any", "{{*}}", "");
+  test.AddModel("4711R", MakeCube(2), {40, 5, 2}).Preset = "Soft\\new";
+  test.AddModel("4711L", MakeCube(2), {10, 5, 2}).Preset = "Mold";
+  test.AddModel("4712", MakeCube(2), {20, 5, 2}).FilePath = "/any/order.stl";
+  test.AddModel("", MakeCube(2), {30, 5, 2}).FilePath = "C:\\scans\\4713L.stl";
+  test.AddModel("", MakeCube(2), {50, 5, 2}).FilePath = "\\any\\4714.v2.stl";
+
+  std::vector<std::string> cards;
+  std::map<float, std::string> numbers;
+  for (const SText& text : FindTexts(WriteReport(test, {{"id", "of the platform"}}))) {
+    if (IsOnACard(text)) cards.push_back(text.lines);
+    if (IsInThePicture(text)) numbers[text.x] = text.lines;
+  }
+  EXPECT_EQ(cards, (std::vector<std::string>{"3", "Invalid model directory!|4713L.stl", "1", "4711L|Mold", "2", "4712",
+                                             "4", "4711R|Soft\\new", "5", "4714.v2"}));
+  std::string fromTheLeft;
+  for (const auto& [x, number] : numbers) fromTheLeft += number;
+  EXPECT_EQ(fromTheLeft, "12345");
+}
+
+TEST(PDFReport, JoinsLinkedModelsOfOneLayer) {
+  STestPlatform test;
+  test.platform.AddLayer(1);
+  const auto countLines = [&] {
+    return std::ranges::count_if(WriteReport(test), [](const QByteArray& s) { return s.contains(" l\n S\n"); });
+  };
+  for (size_t i = 0; i < 4; ++i) test.AddModel("1L", MakeCube(2), {10 + 10 * float(i), 5, 2}, i / 3);
+  const auto withoutLinks = countLines();
+  for (CModel& model : test.platform.Models) {
+    for (const CModel& other : test.platform.Models) {
+      if (&other != &model) model.LinkedModelUUIDs.Modify().insert(other.UUID);
+    }
+  }
+  EXPECT_EQ(countLines(), withoutLinks + 2) << "two of the three, and none for the one that is alone on its layer";
+}
+
+TEST(PDFReport, KeepsCrowdedNumbersApart) {
+  STestPlatform test;
+  auto& properties = test.platform.Printer.Properties.Modify();
+  properties.Set(VNB::PrinterProperties::BuildVolume::Width, 250.f);
+  properties.Set(VNB::PrinterProperties::BuildVolume::Depth, 100.f);
+  for (int i = 0; i < 125; ++i) test.AddModel("1L", MakeCube(2), {5.f + 10 * (i % 25), 10.f + 20 * (i / 25), 2});
+  const std::vector<SText> texts = FindTexts(WriteReport(test));
+  const auto left = std::ranges::find(texts, "110", &SText::lines),
+             right = std::ranges::find(texts, "115", &SText::lines);
+  ASSERT_TRUE(left != texts.end() && right != texts.end() && IsInThePicture(*left) && std::abs(left->y - right->y) < 1);
+  const float digit = 0.556f * left->size;
+  EXPECT_GT(right->x - left->x, 3.7f * digit) << "three digits and most of a fourth";
+}
+
 TEST(PDFReport, ShowsThePaperWhereTheLogoIsTransparent) {
   EnsureGuiApplication();
   STestPlatform test;
@@ -104,48 +200,39 @@ TEST(PDFReport, ShowsThePaperWhereTheLogoIsTransparent) {
   const QString path = folder.filePath("report.pdf");
   QImage logo(5, 4, QImage::Format_ARGB32);
   logo.fill(Qt::transparent);
-  for (const char* name : {"logo.png", "logo.tiff"}) {
+  logo.setPixel(4, 3, qRgb(0, 0, 0));
+  const QByteArray samples = QByteArray(19 * 3, '\xFF') + QByteArray(3, '\0');
+  for (const char* name : {"logo.png", "logo.tiff", "logo@2x.png"}) {
     SCOPED_TRACE(name);
     ASSERT_TRUE(logo.save(folder.filePath(name)));
     CPDF3DReporter reporter(test.preferences, {}, test.platform, c_stamp);
     ASSERT_TRUE(reporter.SetLogo(folder.filePath(name)));
     ASSERT_TRUE(reporter.Write(path));
-    EXPECT_EQ(std::ranges::count(ReadStreams(ReadFile(path)), QByteArray(5 * 4 * 3, '\xFF')), 1);
+    EXPECT_EQ(std::ranges::count(ReadStreams(ReadFile(path)), samples), 1);
   }
 }
 
 TEST(PDFReport, KeepsLongNamesAboveTheCards) {
-  EnsureGuiApplication();
   STestPlatform test;
   const QString name = QString("A name that takes more than one line ").repeated(3);
-  for (CStateAtom<QString>* text : {&test.platform.Name, &test.platform.Printer.Name, &test.platform.Material.Name,
+  for (CStateAtom<QString>* text : {&test.platform.Printer.Name, &test.platform.Material.Name,
                                     &test.platform.Material.Color, &test.platform.Material.LotNumber})
     *text = name;
-  QTemporaryDir folder;
-  const QString path = folder.filePath("report.pdf");
-  ASSERT_TRUE(CPDF3DReporter(test.preferences, {}, test.platform, c_stamp).Write(path));
 
-  int texts = 0;
-  for (const QByteArray& stream : ReadStreams(ReadFile(path))) {
-    if (!stream.contains(" Tj\n") || stream.contains("Page 1")) continue;
-    ++texts;
-    const QByteArray place = stream.mid(stream.indexOf("1 0 0 1 ")).split('\n')[0];
-    EXPECT_GT(place.split(' ')[5].toFloat(), 550) << stream.toStdString();
-  }
-  EXPECT_GE(texts, 17);
+  const std::vector<SText> texts = FindTexts(WriteReport(test));
+  EXPECT_EQ(std::ranges::count_if(texts, [](const SText& text) { return text.lines.starts_with("A name"); }), 4);
+  EXPECT_TRUE(std::ranges::none_of(texts, IsOnACard));
+  const auto platform = std::ranges::find(texts, "Platform 7", &SText::lines);
+  ASSERT_NE(platform, texts.end());
+  EXPECT_EQ(platform->size, 10) << "short values stay as they are";
 }
 
 TEST(PDFReport, LeavesRoomBesideTheWideBarsOfAShortId) {
-  EnsureGuiApplication();
   STestPlatform test;
   test.platform.Name = "";  // and no barcode
   test.AddModel("1R", MakeCube(2), {5, 5, 2});
-  QTemporaryDir folder;
-  const QString path = folder.filePath("report.pdf");
-  ASSERT_TRUE(CPDF3DReporter(test.preferences, {}, test.platform, c_stamp).Write(path));
 
-  const QByteArray pdf = ReadFile(path);
-  const auto streams = ReadStreams(pdf);
+  const auto streams = WriteReport(test);
   const auto isBarcode = [](const QByteArray& s) {
     return s.startsWith("\xFF\xFF\xFF") && s.size() > 3 && s.size() < 3000;
   };
