@@ -95,7 +95,9 @@ CListCtrl::CListCtrl(const Settings& settings) : settings_(settings), model_(new
           [this](const QItemSelection& selected, const QItemSelection& deselected) {
             if (isFilling_) return;
             ReportSelection(deselected, false);
-            ReportSelection(selected, true);
+            // A state may let rows go together. Unless that is what the operator asked for, those that stay say so.
+            const bool hasMovedOn = !deselected.isEmpty() && selectionModel()->isSelected(currentIndex());
+            ReportSelection(showSelection_ && hasMovedOn ? selectionModel()->selection() : selected, true);
             if (onChange_) onChange_();
           });
   model_->OnChecked = [this](const SListRow& row) {

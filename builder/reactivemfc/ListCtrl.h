@@ -106,7 +106,7 @@ class CListCtrl : public TStateControl<QTreeView> {
   }
 
   using RowCallback = std::function<void(const QString& key, bool isOn)>;
-  /// Once for each row whose selection has changed.
+  /// Once for each row whose selection has changed; with `BindSelection` also for those that stay when others go.
   void OnItemSelected(RowCallback callback) { onSelected_ = std::move(callback); }
   void OnItemChecked(RowCallback callback) { onChecked_ = std::move(callback); }
   /// A double click, or Enter.
