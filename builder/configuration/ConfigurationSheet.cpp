@@ -45,13 +45,16 @@ class CConfigurationPage : public CPropertyPage {
     const auto getValidation = [=](const CConfigurationOptions& o) {
       return isSelected(o) ? (o.*validation).Get() : CStateValidation();
     };
-    form_.BeginIndent();
-    form_.Add(
-        caption,
+    auto* const field =
         new CBrowseCtrl({.BrowseKind = CBrowseCtrl::Folder,
-                         .BaseFolder = KvFileSystem::GetSpecialFolder(KvFileSystem::ESpecialFolder::Documents)}),
-        [=](const CConfigurationOptions& o) { return isSelected(o) ? std::optional((o.*get)()) : std::nullopt; }, set,
-        getValidation);
+                         .BaseFolder = KvFileSystem::GetSpecialFolder(KvFileSystem::ESpecialFolder::Documents)});
+    const auto getText = [=](const CConfigurationOptions& o) -> std::optional<QString> {
+      if (!isSelected(o)) return {};
+      // "/data/" on the way to "/data/lab" is not tidied up under the operator's fingers.
+      return field->hasFocus() && field->isModified() ? field->text() : (o.*get)();
+    };
+    form_.BeginIndent();
+    form_.Add(caption, field, getText, set, getValidation);
     form_.Add(new CValidationCtrl, getValidation, nullptr).SetMargins({8, 0, 8, 0});
     form_.EndIndent();
   }

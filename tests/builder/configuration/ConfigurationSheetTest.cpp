@@ -116,3 +116,18 @@ TEST_F(ConfigurationTest, OnlyTheSelectedOptionCounts) {
   EXPECT_EQ(create->text(), Path("new")) << "what was refused is gone";
   EXPECT_TRUE(ok->isEnabled());
 }
+
+TEST_F(ConfigurationTest, WhatIsBeingTypedStaysAsItIs) {
+  CConfigurationOptions options;
+  options.SetDataPath(Path("new"));
+  CConfigurationSheet sheet(options);
+  ShowActive(sheet);
+  auto* const location =
+      Find<CBrowseCtrl>(sheet, "Choose the location where a new Vantrel System directory will be created");
+  for (const char* const typed : {"", "missing", "new/"}) {
+    Retype(location, Path(typed) + "/");
+    sheet.UpdateNow();
+    EXPECT_EQ(location->text(), Path(typed) + "/");
+  }
+  EXPECT_EQ(sheet.GetEditedState().GetDataPath(), Path("new/Vantrel System"));
+}
