@@ -1,10 +1,12 @@
 #include <QApplication>
 
 #include "builder/shell/Application.h"
+#include "builder/shell/DocumentType.h"
 
 int main(int count, char** arguments) {
   QApplication qt(count, arguments);
   CVNBApplication application;
   if (const std::optional<int> exitCode = application.Start(qt.arguments().mid(1))) return *exitCode;
+  RegisterDocumentType(qt.applicationFilePath());
   return qt.exec();
 }
