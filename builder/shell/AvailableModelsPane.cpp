@@ -3,6 +3,7 @@
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QMenu>
+#include <QScopeGuard>
 #include <QScreen>
 #include <QVBoxLayout>
 #include <algorithm>
@@ -168,15 +169,17 @@ void CAvailableModelsPreviewControl::Follow(const CVNBState& state) {
   const bool isOn = state.MainGUI.Settings->Get(Keys::Preview);
   setVisible(isOn);
   if (isOn) patience_.start();
-  if (scene_) {
-    scene_->spaceballEnabled = state.Registry.LocalSettings->Get(VNB::LocalSettings::InputSupport::SpaceballEnabled);
-  }
+  isSpaceballEnabled_ = state.Registry.LocalSettings->Get(VNB::LocalSettings::InputSupport::SpaceballEnabled);
+  if (scene_) scene_->spaceballEnabled = isSpaceballEnabled_;
 }
 
 void CAvailableModelsPreviewControl::ShowModel() {
+  QGuiApplication::setOverrideCursor(Qt::BusyCursor);
+  const auto restoreCursor = qScopeGuard(&QGuiApplication::restoreOverrideCursor);
   if (!scene_) {
     scene_ = std::make_unique<CAvailableModelsPreview3DScene>();
     layout()->addWidget(new KvSceneWidget(*scene_, this));
+    scene_->spaceballEnabled = isSpaceballEnabled_;
   }
   scene_->ShowModel(path_);
 }
@@ -186,7 +189,6 @@ void CAvailableModelsPreviewControl::ShowModel() {
 CAvailableModelsPane::CAvailableModelsPane(CCommands& commands)
     : CDockablePane(
           {.Caption = "Available Models", .Icon = "AvailableModels", .DefaultSize = {GetDefaultWidth(), 500}}) {
-  using enum ECommand;
   auto* const list = new CListCtrl(
       {.Columns = {"Name", "Side", "Preset", "Added", "Date modified", "File path"}, .MultiSelect = true});
   list->setAccessibleName("Available Models");
@@ -194,15 +196,12 @@ CAvailableModelsPane::CAvailableModelsPane(CCommands& commands)
   list->BindSelection(State(), Via(&CVNBState::AvailableModels, &CAvailableModels::FilePathsOfSelectedItems));
   list->OnItemSelected(&SelectItem);
   list->OnItemActivated(&AddItem);
-  QMenu* const menu = commands.MakeContextMenu({AddModels, RemoveModels}, this);
+  QMenu* const menu = commands.MakeContextMenu(ECommand::AvailableModelsPane, this);
   list->OnContextMenu([menu](const QString& path) { return path.isEmpty() ? nullptr : menu; });
   auto* const filter = new CAvailableModelsFilterControl(*list);
 
   CLayouter& layout = *new CLayouter(widget());
-  layout.Add(new CToolBar("Available Models",
-                          commands.GetActions({RefreshAvailableModels, ClearFilter, None, AddModels, RemoveModels, None,
-                                               LinkProcessing, None, PreviewAvailableModel}),
-                          {.IsPlain = true}));
+  layout.Add(commands.MakePaneBar(ECommand::AvailableModelsPane));
   layout.Add(filter);
   layout.Add(list).SetMargins(LayoutSmallVerticalGap).SetStretchHeight(67);
   layout.Add(new CAvailableModelsPreviewControl).SetMargins(LayoutSmallVerticalGap).SetStretchHeight(33);

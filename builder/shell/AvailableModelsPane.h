@@ -38,6 +38,7 @@ class CAvailableModelsPreviewControl : public QWidget {
   void ShowModel();
 
   QString path_;
+  bool isSpaceballEnabled_ = false;
   QTimer patience_;
   std::unique_ptr<CAvailableModelsPreview3DScene> scene_;  // made when it is first needed
   CSubscription subscription_;

@@ -3,6 +3,7 @@
 #include <QMenu>
 #include <algorithm>
 
+#include "builder/reactivemfc/DockablePane.h"
 #include "builder/reactivemfc/Icons.h"
 #include "builder/reactivemfc/StateControl.h"
 #include "foundation/base/Text.h"
@@ -145,6 +146,41 @@ const std::vector<SMenu>& GetMainMenu() {
   return menus;
 }
 
+const std::vector<SBar>& GetMainBars() {
+  static const std::vector<SBar> bars = {
+      {"Standard", {New, Open, Save, None, ExportPlatform, None, Preferences, None, Help, About}},
+      {"View",
+       {TogglePreview, None, ViewDefault, ViewFront, ViewBack, ViewTop, ViewBottom, ViewLeft, ViewRight, None,
+        ToggleColumns, ToggleBaseplates, None, TogglePerspective}},
+      {"Tools",
+       {DragModel, RotateModel, AlignModel, SimulateCollisions, None, NestModels, ArrangeModels, None, CropBaseplate}}};
+  return bars;
+}
+
+const SBar& GetPaneBar(ECommand pane) {
+  static const std::map<ECommand, SBar> bars = {
+      {AvailableModelsPane,
+       {"Available Models",
+        {RefreshAvailableModels, ClearFilter, None, AddModels, RemoveModels, None, LinkProcessing, None,
+         PreviewAvailableModel}}},
+      {PlatformPane, {"Platform", {AddLayer, RemoveLayer, None, LayerAbove, LayerBelow}}},
+      {WorkingLayerPane,
+       {"Working Layer", {NestModels, ArrangeModels, None, LinkModels, UnlinkModels, None, CloneModels, RemoveModels}}},
+      {LayerPropertiesPane,
+       {"Layer Properties", {NestModels, ArrangeModels, None, AddLayer, RemoveLayer, None, LayerAbove, LayerBelow}}},
+      {ModelPropertiesPane, {"Model Properties", {NestModels, ArrangeModels, None, CloneModels, RemoveModels}}},
+      {BuildFactoryPane, {"Build Factory", {RunTasks, PauseTasks, None, KillTasks, None, AttachTask}}}};
+  return bars.at(pane);
+}
+
+static const CCommandList& GetContextMenu(ECommand pane) {
+  static const std::map<ECommand, CCommandList> menus = {{AvailableModelsPane, {AddModels, RemoveModels}},
+                                                         {PlatformPane, {AddLayer, RemoveLayer}},
+                                                         {WorkingLayerPane, GetPaneBar(WorkingLayerPane).Commands},
+                                                         {BuildFactoryPane, GetPaneBar(BuildFactoryPane).Commands}};
+  return menus.at(pane);
+}
+
 QString GetIconName(ECommand command) {
   const auto found = std::ranges::find(c_COMMANDS, command, &SCommand::Id);
   return found == std::end(c_COMMANDS) ? "" : found->Icon;
@@ -214,9 +250,15 @@ QMenu& CCommands::GetMenuOf(ECommand placeholder) {
   return *qobject_cast<QMenu*>((*this)[placeholder].associatedObjects().constFirst());
 }
 
-QMenu* CCommands::MakeContextMenu(const CCommandList& commands, QWidget* parent) {
+QToolBar* CCommands::MakePaneBar(ECommand pane) {
+  const SBar& bar = GetPaneBar(pane);
+  return new CToolBar(bar.Title, GetActions(bar.Commands), {.IsPlain = true});
+}
+
+QMenu* CCommands::MakeContextMenu(ECommand pane, QWidget* parent) {
   auto* const menu = new QMenu(parent);
-  for (QAction* const action : GetActions(commands)) action ? menu->addAction(action) : (void)menu->addSeparator();
+  for (QAction* const action : GetActions(GetContextMenu(pane)))
+    action ? menu->addAction(action) : (void)menu->addSeparator();
   return menu;
 }
 

@@ -7,6 +7,7 @@
 #include <vector>
 
 class QMenu;
+class QToolBar;
 
 /// What the operator can tell the program to do. Stored tool bars know the commands by their numbers.
 enum class ECommand : int {
@@ -103,7 +104,15 @@ struct SMenu {
   std::vector<SItem> Items;
 };
 
+struct SBar {
+  const char* Title;
+  CCommandList Commands;
+};
+
 const std::vector<SMenu>& GetMainMenu();
+const std::vector<SBar>& GetMainBars();
+/// A pane is named by the command that shows and hides it.
+const SBar& GetPaneBar(ECommand pane);
 /// See Icons.h; empty for a command without a picture.
 QString GetIconName(ECommand);
 
@@ -129,7 +138,8 @@ class CCommands : public QObject {
   /// Null for separators, as `CToolBar` takes them.
   QList<QAction*> GetActions(const CCommandList& commands);
   QMenu* MakeMenu(const SMenu& menu, QWidget* parent);
-  QMenu* MakeContextMenu(const CCommandList& commands, QWidget* parent);
+  QToolBar* MakePaneBar(ECommand pane);
+  QMenu* MakeContextMenu(ECommand pane, QWidget* parent);
   /// The menu in which this command stands for a list. The list goes before it.
   QMenu& GetMenuOf(ECommand placeholder);
   /// The keys of these commands, which elsewhere mean something else, work while the focus is in this window.

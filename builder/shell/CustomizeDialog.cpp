@@ -3,6 +3,7 @@
 #include <QToolBar>
 
 #include "builder/reactivemfc/Form.h"
+#include "foundation/base/Text.h"
 
 using enum ECommand;
 
@@ -11,22 +12,23 @@ namespace {
 void AddCommands(const SMenu& menu, CCommandList& commands) {
   for (const SMenu::SItem& item : menu.Items) {
     for (const SMenu& inner : item.Menu) AddCommands(inner, commands);
-    if (item.Command != None && item.Command != RecentFiles && item.Command != Windows) {
-      commands.push_back(item.Command);
-    }
+    commands.push_back(item.Command);
   }
 }
 
-/// The main menus, and what only panes offer.
-std::vector<SMenu> GetCategories() {
-  std::vector<SMenu> categories = GetMainMenu();
-  categories.push_back(
-      {"Available Models", {RefreshAvailableModels, ClearFilter, LinkProcessing, PreviewAvailableModel}});
-  categories.push_back({"Platform", {LayerAbove, LayerBelow}});
+/// The main menus and the bars of the panes. A command may stand in several.
+std::vector<SBar> GetCategories() {
+  std::vector<SBar> categories;
+  for (const SMenu& menu : GetMainMenu()) AddCommands(menu, categories.emplace_back(SBar{menu.Title, {}}).Commands);
+  for (const ECommand pane :
+       {AvailableModelsPane, PlatformPane, WorkingLayerPane, LayerPropertiesPane, ModelPropertiesPane}) {
+    categories.push_back(GetPaneBar(pane));
+  }
   return categories;
 }
 
-QString ToKey(ECommand command) { return QString::number(static_cast<int>(command)); }
+QString ToKey(ECommand command, int group) { return Text("%d/%d", static_cast<int>(command), group); }
+ECommand ToCommand(const QString& key) { return static_cast<ECommand>(key.section('/', 0, 0).toInt()); }
 
 }  // namespace
 
@@ -41,8 +43,7 @@ CCustomizeDialog::CCustomizeDialog(CCommands& commands, const QList<QToolBar*>& 
   bar_->SetItems(names);
   bar_->SetValue(names.value(0));
   bar_->OnEdit([this] { ListCommands(); });
-  list_->OnItemChecked(
-      [this](const QString& key, bool isChecked) { PutOnBar(static_cast<ECommand>(key.toInt()), isChecked); });
+  list_->OnItemChecked([this](const QString& key, bool isChecked) { PutOnBar(ToCommand(key), isChecked); });
   ListCommands();
 
   CFormLayout form(this);
@@ -55,14 +56,14 @@ void CCustomizeDialog::ListCommands() {
   const QToolBar* const bar = bars_.value(std::max(0, bar_->currentIndex()));
   SListContent content;
   int place = 0;
-  for (const SMenu& category : GetCategories()) {
-    CCommandList commands;
-    AddCommands(category, commands);
-    for (const ECommand command : commands) {
+  for (const SBar& category : GetCategories()) {
+    const int group = static_cast<int>(content.Groups.size());
+    for (const ECommand command : category.Commands) {
+      if (command == None || command == RecentFiles || command == Windows) continue;
       const QAction& action = commands_[command];
-      content.Rows.push_back({.Key = ToKey(command),
+      content.Rows.push_back({.Key = ToKey(command, group),
                               .Cells = {{action.iconText(), GetIconName(command), place++}},
-                              .Group = static_cast<int>(content.Groups.size()),
+                              .Group = group,
                               .IsChecked = bar->actions().contains(&action)});
     }
     content.Groups.push_back({QString(category.Title).remove('&')});
@@ -73,4 +74,5 @@ void CCustomizeDialog::ListCommands() {
 void CCustomizeDialog::PutOnBar(ECommand command, bool isWanted) {
   QToolBar* const bar = bars_.value(std::max(0, bar_->currentIndex()));
   isWanted ? bar->addAction(&commands_[command]) : bar->removeAction(&commands_[command]);
+  ListCommands();
 }

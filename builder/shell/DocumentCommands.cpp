@@ -64,7 +64,7 @@ CVNBDocument* OpenDocumentFile(const QString& path) {
   return DocumentTemplate().OpenDocument(context);
 }
 
-void OpenJob(QWidget* parent) {
+void OpenPrintJob(QWidget* parent) {
   COpenJobDialog dialog;
   if (!dialog.DoModal(parent)) return;
   const CJob& job = dialog.GetJob();

@@ -12,7 +12,7 @@ void OpenPlatforms(QWidget* parent);
 /// A document that is open already comes to the front.
 CVNBDocument* OpenDocumentFile(const QString& path);
 /// Opens a job of the ERP system, by its id or by its message file.
-void OpenJob(QWidget* parent);
+void OpenPrintJob(QWidget* parent);
 void SaveDocumentAs(CVNBDocument&, QWidget* parent);
 /// The document may be closed afterwards.
 void ExportDocument(CVNBDocument&, QWidget* parent);

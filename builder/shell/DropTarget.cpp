@@ -1,5 +1,6 @@
 #include "builder/shell/DropTarget.h"
 
+#include <QApplication>
 #include <QDropEvent>
 #include <QFileInfo>
 #include <QMimeData>
@@ -7,6 +8,7 @@
 #include <QUrl>
 #include <QWidget>
 
+#include "builder/reactivemfc/IdleLoop.h"
 #include "builder/reactivemfc/StateControl.h"
 #include "builder/shell/DocumentCommands.h"
 
@@ -27,7 +29,9 @@ QStringList CDropTarget::GetDroppedFiles(const QMimeData& data) {
 bool CDropTarget::eventFilter(QObject* window, QEvent* event) {
   if (event->type() != QEvent::DragEnter && event->type() != QEvent::Drop) return QObject::eventFilter(window, event);
   auto& drop = static_cast<QDropEvent&>(*event);
-  const QStringList files = GetDroppedFiles(*drop.mimeData());
+  // Other programs know nothing of a dialog that waits, or of work that has the state to itself.
+  const bool isBusy = IsIdlePaused() || QApplication::activeModalWidget();
+  const QStringList files = isBusy ? QStringList() : GetDroppedFiles(*drop.mimeData());
   if (event->type() == QEvent::Drop) {
     // The file manager waits for the end of this event, and opening may ask the operator.
     QTimer::singleShot(0, this, [files] {

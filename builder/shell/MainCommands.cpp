@@ -91,7 +91,7 @@ void CMainFrame::AddDocumentCommands() {
   using enum ECommand;
   commands_.Add(New, [this] { NewPlatform(this); });
   commands_.Add(Open, [this] { OpenPlatforms(this); });
-  commands_.Add(OpenJob, [this] { ::OpenJob(this); });
+  commands_.Add(OpenJob, [this] { OpenPrintJob(this); });
 
   const auto add = [this](ECommand command, std::function<void(CVNBDocument&)> run,
                           std::function<bool(const CPlatform*)> isEnabled = {}) {

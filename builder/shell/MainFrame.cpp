@@ -64,14 +64,7 @@ CMainFrame::~CMainFrame() = default;
 void CMainFrame::MakeBars() {
   using enum ECommand;
   for (const SMenu& menu : GetMainMenu()) menuBar()->addMenu(commands_.MakeMenu(menu, this));
-  const std::pair<const char*, CCommandList> bars[] = {
-      {"Standard", {New, Open, Save, None, ExportPlatform, None, Preferences, None, Help, About}},
-      {"View",
-       {TogglePreview, None, ViewDefault, ViewFront, ViewBack, ViewTop, ViewBottom, ViewLeft, ViewRight, None,
-        ToggleColumns, ToggleBaseplates, None, TogglePerspective}},
-      {"Tools",
-       {DragModel, RotateModel, AlignModel, SimulateCollisions, None, NestModels, ArrangeModels, None, CropBaseplate}}};
-  for (const auto& [title, commands] : bars) addToolBar(new CToolBar(title, commands_.GetActions(commands)));
+  for (const auto& [title, commands] : GetMainBars()) addToolBar(new CToolBar(title, commands_.GetActions(commands)));
   statusBar()->addWidget(new QLabel("Ready"));
 
   QMenu& fileMenu = commands_.GetMenuOf(RecentFiles);
@@ -125,6 +118,12 @@ void CMainFrame::ShowAsLast() {
   if (lastSize.isValid()) resize(lastSize);
   if (CanLoadWorkspace("Current")) LoadWorkspace("Current");
   showMaximized();
+  // Floating panes were there before this window, and the window manager would keep them behind it.
+  for (QWidget* const child : findChildren<QWidget*>(QString(), Qt::FindDirectChildrenOnly)) {
+    if (!child->isWindow() || !child->isVisible()) continue;
+    child->hide();
+    child->show();
+  }
   findChild<QDockWidget*>("Available Models")->setFocus();  // the day may begin with the barcode scanner
 }
 
@@ -144,8 +143,10 @@ void CMainFrame::LoadWorkspace(const QString& name) {
   QDataStream stream(stored);
   QByteArray arrangement;
   QMap<QString, QList<int>> buttons;
-  stream >> arrangement >> buttons;
+  bool isStatusBarHidden = false;
+  stream >> arrangement >> buttons >> isStatusBarHidden;
   if (stream.status() != QDataStream::Ok || !restoreState(arrangement)) return;
+  statusBar()->setHidden(isStatusBarHidden);
   for (QToolBar* const bar : GetBars()) {
     bar->clear();
     for (const int command : buttons[bar->objectName()]) {
@@ -162,7 +163,7 @@ void CMainFrame::SaveWorkspace(const QString& name) const {
   }
   QByteArray stored;
   QDataStream stream(&stored, QIODevice::WriteOnly);
-  stream << saveState() << buttons;
+  stream << saveState() << buttons << statusBar()->isHidden();
   OptionStore::Open()->setValue(Text("GUI 6.0/%s", name), stored);
 }
 
@@ -189,7 +190,10 @@ void CMainFrame::FollowDocuments() {
     documents_->setCurrentWidget(FindView(document));
     activateWindow();
   });
-  closed_ = DocumentTemplate().Closed.Connect([this](CVNBDocument& document) { delete FindView(document); });
+  closed_ = DocumentTemplate().Closed.Connect([this](CVNBDocument& document) {
+    RememberFile(document);  // it may have been saved on its way out
+    delete FindView(document);
+  });
   connect(documents_, &QTabWidget::currentChanged, this, [this] { OnTabChanged(); });
   connect(documents_, &QTabWidget::tabCloseRequested, this, [this](int index) {
     RunGuarded([&] { CloseDocument(static_cast<CChildView*>(documents_->widget(index))->GetDocument()); });
@@ -213,9 +217,12 @@ void CMainFrame::UpdateTitles() {
   const QString product = CApplicationSettings().GetProductInformation().name;
   const CChildView* const active = GetActiveView();
   setWindowTitle(active ? active->GetTitle() + "  -  " + product : product);
+  if (active) RememberFile(active->GetDocument());
+}
 
-  if (!active || !active->GetDocument().HasFile()) return;
-  const QString file = active->GetDocument().GetContext().GetFilePath(EFile::Document);
+void CMainFrame::RememberFile(const CVNBDocument& document) {
+  if (!document.HasFile()) return;
+  const QString file = document.GetContext().GetFilePath(EFile::Document);
   if (std::exchange(recentFile_, file) != file) AddRecentFile(file);
 }
 

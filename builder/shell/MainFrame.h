@@ -49,6 +49,7 @@ class CMainFrame : public QMainWindow {
   void OnTabChanged();
   CChildView* FindView(const CVNBDocument&) const;
   void UpdateTitles();
+  void RememberFile(const CVNBDocument&);
   void ListRecentFiles();
 
   void AddCommands();
@@ -62,7 +63,7 @@ class CMainFrame : public QMainWindow {
   CCommands commands_;
   QTabWidget* const documents_;
   CConnection opened_, activated_, closed_;
-  QString recentFile_;
+  QString recentFile_;  // that was remembered last
   CBuildFactoryTimer buildFactoryTimer_;
   QPoint cursor_;  // when it last moved within the window
   CSubscription settings_;

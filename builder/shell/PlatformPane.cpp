@@ -50,7 +50,7 @@ CListCtrl* MakeLayerList(CCommands& commands, QWidget* parent) {
   list->Bind(State(), CPlatformListControlQuery(), &ListLayers);
   list->BindSelection(State(), &GetWorkingLayer);
   list->OnItemSelected(&SelectLayer);
-  QMenu* const menu = commands.MakeContextMenu({ECommand::AddLayer, ECommand::RemoveLayer}, parent);
+  QMenu* const menu = commands.MakeContextMenu(ECommand::PlatformPane, parent);
   list->OnContextMenu([menu](const QString& key) {
     const CPlatform* const platform = State()->GetActivePlatform();
     return platform && platform->FindLayer(QUuid(key)) ? menu : nullptr;
@@ -62,7 +62,6 @@ CListCtrl* MakeLayerList(CCommands& commands, QWidget* parent) {
 
 CPlatformPane::CPlatformPane(CCommands& commands)
     : CDockablePane({.Caption = "Platform", .Icon = "Platform", .DefaultSize = {340, 300}}) {
-  using enum ECommand;
   CForm form(this, State(), CFormLayout::Beside);
   form.Section();
   form.Add(
@@ -90,8 +89,7 @@ CPlatformPane::CPlatformPane(CCommands& commands)
            });
 
   CListCtrl* const list = MakeLayerList(commands, this);
-  form.Layouter().Add(new CToolBar(
-      "Platform", commands.GetActions({AddLayer, RemoveLayer, None, LayerAbove, LayerBelow}), {.IsPlain = true}));
+  form.Layouter().Add(commands.MakePaneBar(ECommand::PlatformPane));
   form.Layouter().Add(list);
   setFocusProxy(list);
 }

@@ -56,15 +56,11 @@ CWorkingLayerPane::CWorkingLayerPane(CCommands& commands)
   list->Bind(State(), CWorkingLayerListControlQuery(), &ListModels);
   list->BindSelection(State(), &GetSelectedModels);
   list->OnItemSelected(&SelectModel);
-  QMenu* const menu = commands.MakeContextMenu(
-      {NestModels, ArrangeModels, None, LinkModels, UnlinkModels, None, CloneModels, RemoveModels}, this);
+  QMenu* const menu = commands.MakeContextMenu(WorkingLayerPane, this);
   list->OnContextMenu([menu](const QString&) { return menu; });
 
   CLayouter& layout = *new CLayouter(widget());
-  layout.Add(new CToolBar(
-      "Working Layer",
-      commands.GetActions({NestModels, ArrangeModels, None, LinkModels, UnlinkModels, None, CloneModels, RemoveModels}),
-      {.IsPlain = true}));
+  layout.Add(commands.MakePaneBar(WorkingLayerPane));
   layout.Add(list);
   commands.AddLocalKeys(*this, {SelectAll, RemoveModels});
   setFocusProxy(list);

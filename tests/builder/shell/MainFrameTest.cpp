@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <QDockWidget>
+#include <QDropEvent>
 #include <QMimeData>
+#include <QStatusBar>
 #include <QTabWidget>
 #include <QToolBar>
 #include <QUrl>
@@ -12,6 +14,8 @@
 #include "builder/actions/ModelActions.h"
 #include "builder/reactivemfc/ListCtrl.h"
 #include "builder/shell/AvailableModelsPane.h"
+#include "builder/shell/CustomizeDialog.h"
+#include "builder/shell/DocumentCommands.h"
 #include "builder/shell/DropTarget.h"
 #include "builder/shell/PaneQueries.h"
 #include "tests/builder/documents/DocumentsFixture.h"
@@ -55,6 +59,34 @@ class MainFrameTest : private SWidgets, public CDocumentsFixture {
       if (list->accessibleName() == name) return *list;
     }
     throw std::runtime_error("no such list");
+  }
+
+  /// Offers both ears of the orders 1 and 2 to a new platform.
+  CListCtrl& OfferModels() {
+    for (const char* const name : {"1L", "1R", "2L", "2R"}) MakeModel(Text("Models/%s.stl", name));
+    State().Modify([&](CVNBState& state) {
+      state.Preferences.GetOrAddModelDirectory(Path("Models"), "{{id}}{{side}}", "<Default>");
+      state.MainGUI.Settings.Modify().Set(VNB::MainGUISettings::AvailableModels::LinkModels, true);
+    });
+    Create("1");
+    Settle();
+    return GetList("Available Models");
+  }
+  static QModelIndexList FindRows(const CListCtrl& list, const QString& text) {
+    return list.model()->match(list.model()->index(0, 0), Qt::DisplayRole, text, -1,
+                               Qt::MatchExactly | Qt::MatchRecursive);
+  }
+  void Click(CListCtrl& list, const QString& text, Qt::KeyboardModifiers keys = {}) {
+    const QModelIndex row = FindRows(list, text).value(0);
+    list.scrollTo(row);
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, keys, list.visualRect(row).center());
+    Settle();
+  }
+  static std::string GetSelectedNames(const CListCtrl& list) {
+    QStringList names;
+    for (const QString& key : list.GetSelection()) names << list.FindRow(key)->Cells[0].Text;
+    names.sort();
+    return names.join(' ').toStdString();
   }
 
   CTestOperator& user = CTestOperator::Install();
@@ -141,13 +173,97 @@ TEST_F(MainFrameTest, AWorkspaceKeepsThePanesAndTheButtonsOfTheToolBars) {
   bar.removeAction(&commands[ECommand::Open]);
   bar.insertAction(&commands[Save], &commands[SaveAs]);
   pane.hide();
+  Give(StatusBar);
   window.SaveWorkspace("Userdefined");
   window.LoadWorkspace("Default");
   EXPECT_EQ(bar.actions().count(), buttons.count());
   EXPECT_TRUE(bar.actions().contains(&commands[ECommand::Open]) && !pane.isHidden());
+  EXPECT_FALSE(window.statusBar()->isHidden());
   window.LoadWorkspace("Userdefined");
   EXPECT_EQ(bar.actions().value(1), &commands[SaveAs]);
   EXPECT_TRUE(!bar.actions().contains(&commands[ECommand::Open]) && pane.isHidden());
+  EXPECT_TRUE(window.statusBar()->isHidden());
+}
+
+TEST_F(MainFrameTest, ACommandIsOnTheToolBarInAllItsCategories) {
+  auto& bar = *window.findChild<QToolBar*>("Standard");
+  CCustomizeDialog dialog(window.GetCommands(), {&bar});
+  ShowActive(dialog);
+  auto& list = *dialog.findChild<CListCtrl*>();
+  ASSERT_EQ(FindRows(list, "Add Layer").size(), 3) << "Edit, Platform and Layer Properties";
+  for (const bool isWanted : {true, false}) {
+    list.setCurrentIndex(FindRows(list, "Add Layer")[isWanted ? 0 : 2]);
+    QTest::keyClick(&list, Qt::Key_Space);
+    EXPECT_EQ(bar.actions().contains(&window.GetCommands()[AddLayer]), isWanted);
+    for (const QModelIndex& row : FindRows(list, "Add Layer"))
+      EXPECT_EQ(row.data(Qt::CheckStateRole).toBool(), isWanted);
+  }
+}
+
+TEST_F(MainFrameTest, LinkedEarsAreSelectedAddedAndRemovedTogether) {
+  ShowActive(window);
+  const auto walk = [&](CListCtrl& list) {
+    SCOPED_TRACE(list.accessibleName().toStdString());
+    Click(list, "1L");
+    EXPECT_EQ(GetSelectedNames(list), "1L 1R");
+    Click(list, "1R");
+    EXPECT_EQ(GetSelectedNames(list), "1L 1R") << "the other ear of the same order";
+    Click(list, "2L", Qt::ShiftModifier);
+    EXPECT_EQ(GetSelectedNames(list), "1L 1R 2L 2R");
+    Click(list, "1R", Qt::ControlModifier);
+    EXPECT_EQ(GetSelectedNames(list), "2L 2R");
+    Click(list, "1L");
+    for (const char* const selected : {"1L 1R", "2L 2R", "2L 2R"}) {
+      QTest::keyClick(&list, Qt::Key_Down);
+      Settle();
+      EXPECT_EQ(GetSelectedNames(list), selected);
+    }
+  };
+  CListCtrl& files = OfferModels();
+  walk(files);
+  Click(files, "1L", Qt::ControlModifier);
+  Give(AddModels);
+  const CPlatform& platform = *State()->GetActivePlatform();
+  ASSERT_EQ(platform.Models.size(), 4u);
+  Give(SelectNone);
+  walk(GetList("Models"));
+
+  Click(files, "1R");
+  Give(RemoveModels);
+  Give(SelectAll);
+  EXPECT_EQ(GetSelectedNames(GetList("Models")), "2L 2R") << "those of the selected files are gone";
+}
+
+TEST_F(MainFrameTest, ADocumentThatIsSavedOnItsWayOutIsARecentFile) {
+  Create("1");
+  Settle();
+  Give(AddLayer);
+  user.answer = EAnswer::Yes;
+  Give(ECommand::Close);
+  EXPECT_EQ(GetRecentFiles().value(0), Path("Documents/1.vnb"));
+}
+
+TEST_F(MainFrameTest, DroppedDocumentsOpenUnlessTheProgramIsBusy) {
+  CVNBDocument& document = *Create("1");
+  ASSERT_TRUE(document.Save());
+  document.Close();
+  const auto drop = [&] {
+    QMimeData data;
+    data.setUrls({QUrl::fromLocalFile(Path("missing.vnb")), QUrl::fromLocalFile(Path("Documents/1.vnb"))});
+    QDragEnterEvent enter({}, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, {});
+    QDropEvent event({}, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, {});
+    QApplication::sendEvent(&window, &enter);
+    QApplication::sendEvent(&window, &event);
+    QApplication::processEvents();
+    return DocumentTemplate().GetOpenDocuments().size();
+  };
+  {
+    const CIdlePause busy;
+    EXPECT_EQ(drop(), 0u);
+  }
+  EXPECT_EQ(drop(), 1u);
+  EXPECT_EQ(user.texts.size(), 1) << "about the missing one";
+  EXPECT_EQ(drop(), 1u) << "it is open already";
 }
 
 TEST_F(MainFrameTest, OnlyPlatformDocumentsCanBeDropped) {

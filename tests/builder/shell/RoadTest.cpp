@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QDeadlineTimer>
+#include <QDir>
 #include <QFile>
 #include <QPushButton>
 #include <QTemporaryDir>
@@ -17,6 +18,7 @@
 #include "builder/reactivemfc/PropertySheet.h"
 #include "builder/shell/Application.h"
 #include "builder/shell/MainFrame.h"
+#include "builder/state/DataDirectory.h"
 #include "builder/state/VNBStateManager.h"
 #include "foundation/shapes/MeshAlgorithms.h"
 #include "tests/support/WidgetApplication.h"
@@ -135,15 +137,19 @@ class RoadTest : public WidgetTest {
       variables_[name] = qgetenv(name);
       qputenv(name, home.path().toUtf8());
     }
-    State().Modify([](CVNBState& state) {  // another test may have run before
-      state.Registry = CRegistry();
-      state.Preferences = CPreferences();
-    });
+    ForgetState();
   }
   ~RoadTest() override {
     for (const auto& [name, value] : variables_) qputenv(name, value);
   }
 
+  /// The state outlives a run of the program here.
+  static void ForgetState() {
+    State().Modify([](CVNBState& state) {
+      state.Registry = CRegistry();
+      state.Preferences = CPreferences();
+    });
+  }
   /// Lets the event loop come to its idle work, which QTest::qWaitFor does not.
   static bool Wait(const std::function<bool()>& isDone) {
     const QDeadlineTimer deadline(30000);
@@ -243,4 +249,37 @@ TEST_F(RoadTest, FromTheFirstStartToTheExportedFiles) {
   QFile pdf(output + ".pdf");
   ASSERT_TRUE(pdf.open(QIODevice::ReadOnly));
   EXPECT_TRUE(pdf.read(5) == "%PDF-");
+}
+
+// The ERP system that starts the program learns nothing but its exit code.
+TEST_F(RoadTest, AStartThatFailsSaysWhyOnceAndEndsWithItsCode) {
+  const auto start = [&](const QStringList& arguments, const QString& message = {}) {
+    if (!message.isEmpty()) answers.Expect(message, [](QWidget& box) { box.close(); });
+    ForgetState();
+    return CVNBApplication().Start(arguments);
+  };
+  const auto agree = [](QWidget& sheet) { Press(sheet, "OK"); };
+  EXPECT_EQ(start({}, "Welcome to Vantrel Builder!"), -1);
+  EXPECT_FALSE(QFile::exists(system));
+
+  ASSERT_TRUE(QDir().mkpath(system) && QFile(system + "/System").open(QIODevice::WriteOnly));  // in the way
+  answers.Expect("Welcome to Vantrel Builder!", agree);
+  EXPECT_EQ(start({}, "Critical error"), 1);
+  QFile::remove(system + "/System");
+
+  answers.Expect("Welcome to Vantrel Builder!", agree);
+  answers.Expect("Create a new printer", [](QWidget& sheet) { DoubleClick(*sheet.findChild<CListCtrl*>(), "MAX"); });
+  ASSERT_EQ(start({}), std::nullopt);
+
+  QFile preferences(GetDefaultPreferencesFilePath(system));
+  const QDateTime longAgo = QDateTime::fromSecsSinceEpoch(1'000'000'000);
+  ASSERT_TRUE(preferences.open(QIODevice::ReadWrite));
+  ASSERT_TRUE(preferences.setFileTime(longAgo, QFile::FileModificationTime));
+  EXPECT_EQ(start({home.filePath("missing.vnb")}, "VNBuilder"), 1);
+  EXPECT_EQ(start({"-execute", home.filePath("missing.xml")}, "Receiving messages from the ERP-Link"), 1);
+  EXPECT_EQ(QFileInfo(preferences.fileName()).lastModified(), longAgo) << "other computers may share them";
+
+  ASSERT_TRUE(preferences.resize(40));
+  EXPECT_EQ(start({}, "Critical error"), -1);
+  EXPECT_EQ(QFileInfo(preferences.fileName()).size(), 40) << "what is left of them is not replaced";
 }
