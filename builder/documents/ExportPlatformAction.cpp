@@ -90,7 +90,8 @@ class CExport {
       CPDF3DReporter reporter(state_.Preferences, options_.PublicMatchings, *platform);
       reporter.SetLogo(state_.Preferences.FileAndDirectorySettings->Get(
           VNB::FileAndDirectorySettings::ReportPDFs::Content::LogoFile));
-      result.hasReportPDF = reporter.Write(options_.ReportPDFPath);
+      result.hasReportPDF = reporter.Write(options_.ReportPDFPath, &progress_);
+      if (progress_.IsCancelled()) return;
       Check(result.hasReportPDF, "The report PDF could not be exported to:\n\n%s", options_.ReportPDFPath);
     }
   }

@@ -7,6 +7,7 @@
 #include <ranges>
 #include <span>
 
+#include "builder/framework/Operator.h"
 #include "builder/state/Platform.h"
 #include "builder/state/Preferences.h"
 #include "foundation/base/Barcode.h"
@@ -168,13 +169,16 @@ bool CPDF3DReporter::SetLogo(const QString& path) {
   return path.isEmpty() || !logo_.isNull();
 }
 
-bool CPDF3DReporter::Write(const QString& path) try {
+bool CPDF3DReporter::Write(const QString& path, const CProgress* progress) try {
   document_ = std::make_unique<CDocument>();
   regularFont_ = document_->GetCatalog().CreateFont(c_regular);
   boldFont_ = document_->GetCatalog().CreateFont(c_bold);
   logoImage_ = logo_.isNull() ? nullptr : CPDF3DHelper::CreateImage(*document_, logo_);
   pageCount_ = 0;
-  for (const CLayer& layer : platform_.Layers) WriteLayerPages(layer);
+  for (const CLayer& layer : platform_.Layers) {
+    WriteLayerPages(layer);
+    if (progress && progress->IsCancelled()) return false;
+  }
   return document_->Save(path);
 } catch (const std::exception& failure) {
   std::fprintf(stderr, "%s\n", failure.what());

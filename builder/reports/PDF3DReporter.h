@@ -11,6 +11,7 @@
 
 class CModel;
 class CPreferences;
+class CProgress;
 
 /// The print-job report that lies beside the printer: for each layer a picture with numbered models, the job's data,
 /// and a card with the number, id and barcode of every model.
@@ -26,7 +27,8 @@ class CPDF3DReporter {
   bool SetLogo(const QString& path);
 
   /// False when a layer cannot be shown or the file cannot be written; an old file stays.
-  bool Write(const QString& path);
+  /// So it is when the operator has cancelled, which is asked after each layer.
+  bool Write(const QString& path, const CProgress* progress = nullptr);
 
  private:
   /// What the card of a model shows.

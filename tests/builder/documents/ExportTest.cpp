@@ -58,6 +58,15 @@ TEST_F(Export, CanBeCancelledUntilThePrintFilesAreThere) {
   EXPECT_TRUE(user.texts.isEmpty()) << user.texts.join('|').toStdString();
 }
 
+TEST_F(Export, AReportThatIsBeingMadeCanBeSkipped) {
+  options->GenerateReportPDF = true;
+  user.cancelAt = "Write report PDF";
+  EXPECT_TRUE(document->Export(*options));
+  EXPECT_TRUE(user.steps.contains(user.cancelAt) && QFile::exists(options->PlatformPath));
+  EXPECT_FALSE(QFile::exists(options->ReportPDFPath));
+  EXPECT_TRUE(user.texts.isEmpty()) << user.texts.join('|').toStdString();
+}
+
 TEST_F(Export, FailureChangesNothing) {
   EXPECT_TRUE(document->Export(*options));
   const QByteArray before = Read(Path("Platforms/7.stl"));
