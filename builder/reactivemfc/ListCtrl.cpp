@@ -137,6 +137,7 @@ void CListCtrl::ReportSelection(const QItemSelection& rows, bool isSelected) {
     const SListRow* const row = index.column() == 0 ? model_->GetRow(index) : nullptr;
     if (!row) continue;
     hasRows = true;
+    if (isSelected && !settings_.MultiSelect) selection_.clear();  // also of a row that is not there now
     isSelected ? (void)selection_.insert(row->Key) : (void)selection_.erase(row->Key);
     Report([callback = onSelected_, key = row->Key, isSelected] {
       if (callback) callback(key, isSelected);
@@ -178,9 +179,10 @@ void CListCtrl::keyPressEvent(QKeyEvent* event) {
       if (currentIndex().siblingAtColumn(column).flags() & Qt::ItemIsEditable) return BeginComboEdit(row->Key, column);
     }
   }
-  // Qt would begin with the second row.
-  const bool isForward = event->key() == Qt::Key_Down || event->key() == Qt::Key_Home;
-  const bool isBackward = event->key() == Qt::Key_Up || event->key() == Qt::Key_End;
+  // Qt would begin with the second row. From a heading it finds the way.
+  const bool isOnHeading = currentIndex().isValid() && !(currentIndex().flags() & Qt::ItemIsSelectable);
+  const bool isForward = (event->key() == Qt::Key_Down && !isOnHeading) || event->key() == Qt::Key_Home;
+  const bool isBackward = (event->key() == Qt::Key_Up && !isOnHeading) || event->key() == Qt::Key_End;
   if ((isForward || isBackward) && GetSelection().empty()) return FocusFirstOrLastItem(isForward);
   QTreeView::keyPressEvent(event);
 }
@@ -208,7 +210,7 @@ void CListCtrl::FocusFirstOrLastItem(bool isFirst) {
   if (GetSelection().empty()) {
     QModelIndex found;
     model_->ForEachRow([&](const QModelIndex& index, const SListRow& row) {
-      if (!row.IsLast && !isIndexHidden(index) && (!isFirst || !found.isValid())) found = index;
+      if (!row.IsLast && !IsInCollapsedGroup(index) && (!isFirst || !found.isValid())) found = index;
     });
     setCurrentIndex(found);
   }
@@ -220,21 +222,20 @@ void CListCtrl::FocusFirstOrLastItem(bool isFirst) {
 void CListCtrl::SetContent(SListContent content) {
   const int x = horizontalScrollBar()->value(), y = verticalScrollBar()->value();
   const SListRow* const currentRow = model_->GetRow(currentIndex());
-  const QString current = currentRow ? currentRow->Key : QString();
+  const QString currentKey = currentRow ? currentRow->Key : QString();
+  const QString currentGroup = model_->IsGroup(currentIndex()) ? currentIndex().data().toString() : QString();
   isFilling_ = true;
   model_->SetContent(std::move(content));
 
   const auto& groups = model_->GetContent().Groups;
   setRootIsDecorated(!groups.empty());
   expandAll();
+  SetCurrent(FindIndex(currentKey));
   for (size_t i = 0; i < groups.size(); ++i) {
-    setFirstColumnSpanned(static_cast<int>(i), {}, true);
-    if (collapsed_.contains(groups[i].Name) && groups[i].IsCollapsible) {
-      collapse(model_->GetGroupIndex(static_cast<int>(i)));
-    }
-  }
-  if (const QModelIndex index = FindIndex(current); index.isValid()) {
-    selectionModel()->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
+    const QModelIndex heading = model_->GetGroupIndex(static_cast<int>(i));
+    setFirstColumnSpanned(heading.row(), {}, true);
+    if (collapsed_.contains(groups[i].Name) && groups[i].IsCollapsible) collapse(heading);
+    if (!currentGroup.isEmpty() && groups[i].Name == currentGroup) SetCurrent(heading);
   }
   ShowRowState();
   FitColumns();
@@ -246,11 +247,26 @@ void CListCtrl::SetContent(SListContent content) {
 }
 
 void CListCtrl::SetSelection(const std::set<QString>& keys) {
-  selection_ = keys;
+  // Neither what the operator has just selected, nor the old selection that a state insists on.
+  const bool isNews = keys != selection_ && keys != givenSelection_;
+  selection_ = givenSelection_ = keys;
   isFilling_ = true;
   ShowRowState();
+  const SListRow* const current = model_->GetRow(currentIndex());
+  if (isNews && !keys.empty() && !(current && keys.contains(current->Key))) {
+    if (const QModelIndex first = FindIndex(GetSelectedKey()); !IsInCollapsedGroup(first)) SetCurrent(first);
+  }
   isFilling_ = false;
   if (onChange_) onChange_();
+}
+
+/// Where the keys go on from. Qt brings it into view, and opens its group for that.
+void CListCtrl::SetCurrent(const QModelIndex& index) {
+  if (index.isValid()) selectionModel()->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
+}
+
+bool CListCtrl::IsInCollapsedGroup(const QModelIndex& row) const {
+  return row.parent().isValid() && !isExpanded(row.parent());
 }
 
 /// Selects exactly the rows of `selection_`.

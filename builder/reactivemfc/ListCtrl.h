@@ -70,6 +70,7 @@ class CListCtrl : public TStateControl<QTreeView> {
   ~CListCtrl() override;
 
   void SetContent(SListContent content);
+  /// The keys go on from a new selection, and it comes into view unless its group is collapsed.
   void SetSelection(const std::set<QString>& keys);
   std::set<QString> GetSelection() const;  // of the rows that are there
   /// The key of the first selected row, or an empty text.
@@ -142,13 +143,16 @@ class CListCtrl : public TStateControl<QTreeView> {
   void FitColumns();
   void ShowWidths();
   void ShowRowState();
+  void SetCurrent(const QModelIndex& index);
+  bool IsInCollapsedGroup(const QModelIndex& row) const;
   QModelIndex FindIndex(const QString& key) const;
   bool IsCollapsible(const QModelIndex& group) const;
 
   const Settings settings_;
   CListModel* const model_;
-  std::set<QString> selection_;  // also of rows that are not there now
-  std::set<QString> collapsed_;  // groups, by name
+  std::set<QString> selection_;       // also of rows that are not there now
+  std::set<QString> givenSelection_;  // last by the program
+  std::set<QString> collapsed_;       // groups, by name
   bool isFilling_ = false, isFitting_ = false;
   std::vector<int> widths_;    // as the content needs them
   bool hasOwnWidths_ = false;  // the operator's

@@ -117,6 +117,76 @@ TEST_F(ListCtrlTest, GroupsStayCollapsedByName) {
   EXPECT_EQ(ReadRows(list), (QStringList{"[fixed]", "fixed1"}));
 }
 
+TEST_F(ListCtrlTest, AGroupStaysCollapsedAroundTheRowWithTheFocus) {
+  CListCtrl list({.Columns = {"Name"}});
+  list.SetContent(MakeGroups({"one", "two"}));
+  ShowActive(list);
+  Click(list, "one1");
+  list.collapse(list.model()->index(0, 0));
+  list.SetContent(MakeGroups({"one", "two"}));
+  EXPECT_EQ(ReadRows(list), (QStringList{"[one]", "[two]", "two1"}));
+  list.SetSelection({});
+  list.FocusFirstOrLastItem(true);
+  EXPECT_EQ(list.GetSelectedKey(), "two1") << "the first that the operator sees";
+}
+
+TEST_F(ListCtrlTest, ArrowKeysGoPastTheHeadingsOfGroups) {
+  for (const bool isMultiSelect : {false, true}) {
+    CListCtrl list({.Columns = {"Name"}, .MultiSelect = isMultiSelect});
+    list.SetContent(MakeGroups({"a", "b", "c"}));
+    ShowActive(list);
+    const auto press = [&](Qt::Key key, int count) {
+      for (int i = 0; i < count; ++i) QTest::keyClick(&list, key);
+      return list.GetSelectedKey();
+    };
+    EXPECT_EQ(press(Qt::Key_Down, 1), "a1");
+    EXPECT_EQ(press(Qt::Key_Down, 2), "b1");
+    EXPECT_EQ(press(Qt::Key_Down, 2), "c1");
+    EXPECT_EQ(press(Qt::Key_Up, 2), "b1");
+
+    press(Qt::Key_Up, 1);
+    list.SetContent(MakeGroups({"new", "a", "b", "c"}));
+    EXPECT_EQ(press(Qt::Key_Down, 1), "b1") << "the heading keeps the focus in new content";
+  }
+}
+
+TEST_F(ListCtrlTest, ArrowKeysGoPastAHeadingThoughTheStateKeepsItsSelection) {
+  CListCtrl list({.Columns = {"Name"}});
+  list.SetContent(MakeGroups({"a", "b"}));
+  list.BindSelection(models, &CModels::Selected);
+  list.OnItemSelected([&](const QString& key, bool isOn) {
+    if (isOn) models.DispatchFunction([=](CModels& m) { m.Selected = std::set{key}; });
+  });
+  ShowActive(list);
+  for (int i = 0; i < 3; ++i) {
+    models.Update();
+    QTest::keyClick(&list, Qt::Key_Down);
+  }
+  EXPECT_EQ(list.GetSelectedKey(), "b1");
+}
+
+TEST_F(ListCtrlTest, KeysGoOnFromTheRowThatTheProgramSelected) {
+  CListCtrl list({.Columns = {"Name"}});
+  list.SetContent(ListNames(models.GetRootState()));
+  ShowActive(list);
+  Click(list, "A");
+  list.SetSelection({"c"});
+  QTest::keyClick(&list, Qt::Key_Up);
+  EXPECT_EQ(list.GetSelectedKey(), "b");
+}
+
+TEST_F(ListCtrlTest, ARowThatComesBackIsNoSecondChoice) {
+  CListCtrl list({.Columns = {"Name"}});
+  const SListContent all = ListNames(models.GetRootState());
+  list.SetContent(all);
+  ShowActive(list);
+  Click(list, "b");
+  list.SetContent({.Rows = {all.Rows[1], all.Rows[2]}});
+  Click(list, "c");
+  list.SetContent(all);
+  EXPECT_EQ(list.GetSelection(), std::set<QString>{"c"}) << "Delete would take the wrong one";
+}
+
 TEST_F(ListCtrlTest, SortingKeepsGroupsAndTheLastRowInTheirPlace) {
   CListCtrl list({.Columns = {"Name", "Count"}});
   SListContent content;
