@@ -21,20 +21,31 @@ QString ToNameFilter(const CBrowseCtrl::SFilter& filter) {
   return QString(filter.Description).remove(brackets) + " (" + patterns + ")";
 }
 
+/// Qt would take the end of "Platform 26.12" for an extension, and the dialogs of some desktops ask whether to replace
+/// a file before it has got one.
+QString AddExtension(const QString& path, const QString& extension, const QString& nameFilter) {
+  const QString name = QFileInfo(path).fileName();
+  const QString patterns = nameFilter.isEmpty() ? "*" : nameFilter.section('(', -1).chopped(1);
+  const bool hasOne = name.contains('.') && QDir::match(patterns + " *." + extension, name);
+  return hasOne || extension.isEmpty() ? path : path + '.' + extension;
+}
+
 bool Confirm(QWidget* owner, const QString& path, unsigned options) {
+  using M = KvMessageBoxDialog;
   const QFileInfo file(path);
-  if (options & PromptCreate && !file.exists()) {
-    const QString question = file.fileName() + " does not exist.\nDo you want to create it?";
-    return KvMessageBoxDialog::Show(owner, {}, question,
-                                    KvMessageBoxDialog::YesNoButtons | KvMessageBoxDialog::QuestionIcon) ==
-           KvMessageBoxDialog::Yes;
+  const auto ask = [&](const char* text, unsigned type) {
+    return M::Show(owner, {}, file.fileName() + text, type) == M::Yes;
+  };
+  if (!file.exists()) {
+    return !(options & PromptCreate) ||
+           ask(" does not exist.\nDo you want to create it?", M::YesNoButtons | M::QuestionIcon);
   }
-  if (options & NoReadOnly && file.exists() && !file.isWritable()) {
-    KvMessageBoxDialog::Show(owner, {}, file.fileName() + " is write-protected.\nPlease choose another file.",
-                             KvMessageBoxDialog::WarningIcon);
+  if (options & NoReadOnly && !file.isWritable()) {
+    ask(" is write-protected.\nPlease choose another file.", M::OkButton);
     return false;
   }
-  return true;
+  return !(options & PromptOverwrite) ||
+         ask(" already exists.\nDo you want to replace it?", M::YesNoButtons | M::SecondIsDefault);
 }
 
 }  // namespace
@@ -53,12 +64,21 @@ QStringList ShowFileDialog(EFileDialog mode, QWidget* owner, const QString& init
   QStringList nameFilters;
   for (const auto& filter : filters) nameFilters << ToNameFilter(filter);
   if (!nameFilters.isEmpty()) dialog.setNameFilters(nameFilters);
-  dialog.setDefaultSuffix(QString(defaultExtension).remove('*').remove('.'));
+  const QString extension = QString(defaultExtension).remove('*').remove('.');
+  if (isOpen) {
+    dialog.setDefaultSuffix(extension);
+  } else {
+    dialog.setOption(QFileDialog::DontConfirmOverwrite);  // `Confirm` does, when the name is complete
+    options |= PromptOverwrite;
+  }
   if (QFileInfo(initialFolder).isDir()) dialog.setDirectory(initialFolder);
   if (!fileName.isEmpty()) dialog.selectFile(fileName);
 
   while (dialog.exec() == QDialog::Accepted) {
-    const QStringList files = dialog.selectedFiles();
+    QStringList files = dialog.selectedFiles();
+    if (!isOpen) {
+      for (QString& file : files) file = AddExtension(file, extension, dialog.selectedNameFilter());
+    }
     if (std::ranges::all_of(files, [&](const QString& file) { return Confirm(owner, file, options); })) return files;
   }
   return {};

@@ -17,7 +17,8 @@ enum EFileDialogOption : unsigned {
 };
 
 /// Asks for files to open or for one to save. None: cancelled. Folders and names may be empty or missing. A name
-/// without extension gets the default one ("*.vnb", ".vnb" and "vnb" are the same).
+/// without extension gets the default one ("*.vnb", ".vnb" and "vnb" are the same), and so does a name to save under
+/// that the chosen filter would not show. Saving always asks before a file is replaced.
 QStringList ShowFileDialog(EFileDialog mode, QWidget* owner, const QString& initialFolder, const QString& fileName,
                            const std::vector<CBrowseCtrl::SFilter>& filters, const QString& defaultExtension = {},
                            unsigned options = 0);
