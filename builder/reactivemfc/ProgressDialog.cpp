@@ -20,7 +20,10 @@ namespace ReactiveMFC {
 CProgressDialog::CProgressDialog(QWidget* parent, const QString& title, std::function<void()> onCancel)
     : CDialog({.Caption = title, .Size = {256, 0}, .HasSystemMenu = false}), onCancel_(std::move(onCancel)) {
   if (parent) setParent(parent->window(), windowFlags());
-  if (onCancel_) cancel_ = new CButtonCtrl("Cancel", [this] { reject(); });
+  if (onCancel_) {
+    cancel_ = new CButtonCtrl("Cancel", [this] { reject(); });
+    cancel_->setAutoDefault(false);  // the Enter of a scanner was meant for another window
+  }
   LayOut();
 }
 
@@ -35,7 +38,7 @@ void CProgressDialog::LayOut() {
     layout.Add(row.bar).End();
   }
   layout.End();
-  if (cancel_) layout.Add(cancel_).SetAlignment(5).SetMargins({8, 0, 8, 0});
+  if (cancel_) layout.Add(cancel_).SetAlignment(5).SetMargins(LayoutButtonMargins);
   setVisible(!rows_.empty());
 }
 

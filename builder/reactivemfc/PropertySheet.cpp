@@ -2,6 +2,7 @@
 
 #include <QHash>
 #include <QListWidget>
+#include <QShortcut>
 #include <QStackedWidget>
 #include <QTabBar>
 
@@ -83,6 +84,11 @@ CPropertySheet::CPropertySheet(const Settings& settings)
   }
   if (settings.ShowHelp) buttons_.push_back(new CButtonCtrl("Help", [this] { ShowHelp(); }));
   CFormLayout(this).AddButtons(buttons_);
+
+  for (const auto& [keys, step] :
+       {std::pair{"Ctrl+Tab", 1}, {"Ctrl+PgDown", 1}, {"Ctrl+Shift+Backtab", -1}, {"Ctrl+PgUp", -1}}) {
+    new QShortcut(QKeySequence(keys), this, [this, step = step] { RunGuarded([&] { TurnPage(step); }); });
+  }
 }
 
 void CPropertySheet::AddPage(const QString& caption, int helpId, PageFactory create, const QString& icon) {
@@ -114,6 +120,12 @@ void CPropertySheet::SetActivePage(int index) {
   if (index < 0 || index >= static_cast<int>(pages_.size())) return;
   if (index == active_ || CanConfirm()) ShowPage(index);
   ShowActive();
+}
+
+void CPropertySheet::TurnPage(int step) {
+  const int count = static_cast<int>(pages_.size()), before = active_;
+  if (count > 1) SetActivePage((active_ + step + count) % count);
+  if (active_ != before) FocusPage();
 }
 
 void CPropertySheet::ShowPage(int index) {
@@ -153,8 +165,13 @@ void CPropertySheet::Prepare() {
     SetActivePage(remembered < static_cast<int>(pages_.size()) ? remembered : 0);
   }
   CDialog::Prepare();
+  FocusPage();
+}
+
+/// Where the operator begins to type.
+void CPropertySheet::FocusPage() {
   if (!GetPage()) return;
-  for (QWidget* const control : FindFocusable(*GetPage())) {  // where the operator begins to type
+  for (QWidget* const control : FindFocusable(*GetPage())) {
     if (control->isEnabledTo(this)) return control->setFocus();
   }
 }

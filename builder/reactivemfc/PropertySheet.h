@@ -23,6 +23,7 @@ class CPropertyPage : public QWidget {
 };
 
 /// A dialog with pages. A page is made when it is first shown. The operator cannot leave a page that is not valid.
+/// Ctrl+Tab and Ctrl+Page Down turn the pages, Ctrl+Shift+Tab and Ctrl+Page Up turn them back.
 class CPropertySheet : public CDialog {
  public:
   enum ELook { Tabs, Icons };
@@ -66,7 +67,9 @@ class CPropertySheet : public CDialog {
     CPropertyPage* window = nullptr;
   };
   CPropertyPage* GetPage() const;
+  void TurnPage(int step);
   void ShowPage(int index);
+  void FocusPage();
   void ShowActive();
   void PutBeforeButtons(const QWidget& page);
 

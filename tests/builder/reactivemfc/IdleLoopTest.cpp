@@ -149,6 +149,18 @@ TEST_F(IdleLoopTest, BusyWorkRunsBesideTheWindows) {
   EXPECT_THROW(windows.RunBusy("Export", [](CProgress&) { throw std::runtime_error("full"); }), std::runtime_error);
 }
 
+// A scanner ends every code with Enter, whatever window is in front.
+TEST_F(IdleLoopTest, EscapeCancelsWorkAndEnterDoesNot) {
+  int cancels = 0;
+  CProgressDialog dialog(nullptr, "Export", [&] { ++cancels; });
+  dialog.SetRow(0, "Writing...", 0.5);
+  ShowActive(dialog);
+  QTest::keyClick(dialog.windowHandle(), Qt::Key_Return);
+  EXPECT_EQ(cancels, 0);
+  QTest::keyClick(dialog.windowHandle(), Qt::Key_Escape);
+  EXPECT_EQ(cancels, 1);
+}
+
 TEST_F(IdleLoopTest, BusyWorkCanBeCancelledAndMayAsk) {
   CWindowOperator windows;
   QTimer user;  // presses Cancel, and Yes when asked

@@ -117,6 +117,21 @@ TEST_F(SheetTest, TabGoesFromTheFirstFieldToTheButtons) {
   }
 }
 
+TEST_F(SheetTest, CtrlAndTabTurnThePages) {
+  CThingSheet sheet({.Name = "Thing"});
+  ShowActive(sheet);
+  const auto press = [&](Qt::Key key, Qt::KeyboardModifiers modifiers = Qt::ControlModifier) {
+    QTest::keyClick(sheet.windowHandle(), key, modifiers);
+    return sheet.GetActivePage();
+  };
+  EXPECT_EQ(press(Qt::Key_Tab), 1);
+  EXPECT_EQ(press(Qt::Key_PageDown), 0);
+  EXPECT_EQ(press(Qt::Key_Backtab, Qt::ControlModifier | Qt::ShiftModifier), 1);
+  ASSERT_TRUE(qobject_cast<QLineEdit*>(QApplication::focusWidget())) << "the operator types on";
+  Retype(QApplication::focusWidget(), {});
+  EXPECT_EQ(press(Qt::Key_PageUp), 1) << "not valid";
+}
+
 TEST_F(SheetTest, SheetsOfOneNameShareTheirPage) {
   {
     CThingSheet sheet({.Name = "Remembered", .RememberPage = true});
