@@ -78,7 +78,8 @@ void Assign(TRoot& root, const TValue& value, const T& edited) {
 ///   dispatched if it returns an action. Left out, the value is written where it was read. `nullptr`: only shown.
 /// - `validation`: where what is to be said about the value stands.
 ///
-/// While the operator types, the text stays as typed. Lists and check boxes always return to what the state holds.
+/// While the operator types, the text stays as typed. Lists and check boxes return to what the state holds, unless
+/// the choice is marked as an error.
 template <class TControl, class TRoot, class TValue, class TEdit = SAssignEdit, class TValidation = std::nullptr_t>
 void Bind(TControl& control, CStateManager<TRoot>& manager, TValue value, TEdit edit = {},
           TValidation validation = {}) {
@@ -116,8 +117,9 @@ void Bind(TControl& control, CStateManager<TRoot>& manager, TValue value, TEdit 
       if (!control.GetValue(edited)) return;
       if constexpr (TControl::c_isChoice) {
         // Called once more for certain, though the state may have refused the choice and be unchanged.
-        control.Keep(CStateControl::Value, manager.Subscribe(select, [&control, show](const TRoot& root) {
-          if (control.GetValidation().Status != CStateValidation::Error) show(root);
+        control.Keep(CStateControl::Value, manager.Subscribe(select, [&control, &manager, show](const TRoot& root) {
+          const bool isFaulty = control.GetValidation().Status == CStateValidation::Error;
+          if (!isFaulty || !manager.IsInitialNotification()) show(root);
         }));
       }
       if constexpr (assigns) {

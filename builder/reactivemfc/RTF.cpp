@@ -44,7 +44,7 @@ class CRTFReader {
   void ReadControl() {
     if (place_ >= rtf_.size()) return;
     const QChar symbol = rtf_[place_];
-    if (!symbol.isLetter()) {
+    if (!symbol.isLetter() || symbol.unicode() > 127) {
       ++place_;
       if (symbol == '\'') {
         Append(QChar(rtf_.mid(place_, 2).toUShort(nullptr, 16)));
@@ -80,7 +80,7 @@ class CRTFReader {
       Append('\t');
     } else if (word == "u") {
       Append(QChar(static_cast<char16_t>(number)));
-      ++place_;  // the character for readers that know no Unicode
+      SkipSubstitute();
     } else if (word == "b") {
       style_.isBold = isOn;
     } else if (word == "i") {
@@ -93,6 +93,16 @@ class CRTFReader {
       style_.color = number;
     } else if (word == "plain") {
       style_ = {.isSkipped = style_.isSkipped};
+    }
+  }
+
+  /// The character that follows one of Unicode, for readers that know none.
+  void SkipSubstitute() {
+    const QStringView rest = QStringView(rtf_).mid(place_);
+    if (rest.startsWith(u"\\'")) {
+      place_ += 4;
+    } else if (!rest.isEmpty() && !QStringView(u"\\{}").contains(rest.front())) {
+      ++place_;
     }
   }
 

@@ -163,6 +163,18 @@ TEST_F(ControlsTest, ChoicesReturnToWhatTheStateHolds) {
   EXPECT_EQ(view.currentText(), "Default") << "the second of the items as given, wherever it is shown";
 }
 
+TEST_F(ControlsTest, AChoiceWithAnErrorStaysUntilTheStateHoldsAnother) {
+  const auto refuse = [](CThing& t, const QString&) { t.SetName({}); };
+  auto& printer =
+      Add(new CComboBoxCtrl({.Items = {"Asiga", "Cara", "Rapid"}}), &CThing::Printer, refuse, &CThing::NameValidation);
+  QTest::keyClick(&printer, Qt::Key_A);
+  thing.Update();
+  EXPECT_EQ(printer.currentText(), "Asiga") << "what the error is about";
+  thing.Modify([](CThing& t) { t.Printer = "Rapid"; });
+  thing.Update();
+  EXPECT_EQ(printer.currentText(), "Rapid");
+}
+
 TEST_F(ControlsTest, AValueThatIsNotInTheListIsShownGreyed) {
   auto& printer = Add(new CComboBoxCtrl, &CThing::Printer);
   QString value = "unchanged";

@@ -96,6 +96,8 @@ TEST(MessageBox, LinksAndRTF) {
             "A <span style=\"font-weight:bold;\">b</span>ä€&lt;<br>c");
   EXPECT_EQ(ConvertRTFToHtml("{\\rtf1{\\colortbl;\\red1\\green2\\blue3;}\\cf1 x\\"),
             "<span style=\"color:rgb(1,2,3);\">x</span>");
+  EXPECT_EQ(ConvertRTFToHtml("{\\rtf1 \\u8364\\'80 {\\b\\u228}C:\\Ärzte}"),
+            "€ <span style=\"font-weight:bold;\">ä</span>C:Ärzte");
 }
 
 TEST(StringDialog, ReturnsTheTextOnlyWhenConfirmed) {
