@@ -279,7 +279,7 @@ class CPanesWindow : public QMainWindow {
                                                   "NestModels", "ArrangeModels", "", "CropBaseplate"})));
 
     auto* const models =
-        new CDockablePane({.Caption = "Available Models", .Icon = "AvailableModels", .DefaultSize = {330, 400}});
+        new CDockablePane({.Caption = "Available Models", .Icon = "AvailableModels", .DefaultSize = {430, 400}});
     CForm form(models, resins_, CFormLayout::Beside);
     form.Layouter().Add(new CToolBar("Models",
                                      MakeActions({"Refresh", "ClearFilter", "", "AddModels", "RemoveModels", "",
@@ -299,7 +299,7 @@ class CPanesWindow : public QMainWindow {
     form.Layouter().Add(list).SetMargins(LayoutSmallVerticalGap);
     addDockWidget(Qt::LeftDockWidgetArea, models);
 
-    auto* const platform = new CDockablePane({.Caption = "Platform", .Icon = "Platform", .DefaultSize = {300, 300}});
+    auto* const platform = new CDockablePane({.Caption = "Platform", .Icon = "Platform", .DefaultSize = {380, 300}});
     CForm fields(platform, resins_, CFormLayout::Beside);
     const auto first = [](const CResins& r) { return r.Resins.empty() ? nullptr : &r.Resins[0].Name; };
     fields.Section();
@@ -335,18 +335,18 @@ class CPanesWindow : public QMainWindow {
   static SListContent ListModels() {
     SListContent content{.Groups = {{"<No Model Preset>", "Folder"}, {"In-ear monitors", "Folder"}}};
     const char* const sides[] = {"Unknown", "Left", "Right"};
+    const char* const endings[] = {"", "_L", "_R"};
     const char* const ears[] = {"Ear", "EarLeft", "EarRight"};
     for (int i = 0; i < 14; ++i) {
       const int side = i % 3, used = i % 4 == 1 ? i : 0;
-      content.Rows.push_back(
-          {.Key = Text("a%d", i),
-           .Cells = {{Text("%d_%s", 4711 + i / 2, side == 1 ? "L" : "R"), i == 5 ? "EarInvalid" : ears[side]},
-                     {sides[side], {}, side},
-                     "<Default>",
-                     {{}, used > 9 ? "CountMany" : Text("Count%d", used), used},
-                     {CLocaleManager::FormatDate(QDateTime({2024, 5, i + 1}, {8, 0})), {}, i}},
-           .Group = i / 8,
-           .IsGrey = used > 0});
+      content.Rows.push_back({.Key = Text("a%d", i),
+                              .Cells = {{Text("%d%s", 4711 + i / 3, endings[side]), i == 5 ? "EarInvalid" : ears[side]},
+                                        {sides[side], {}, side},
+                                        "<Default>",
+                                        {{}, used > 9 ? "CountMany" : Text("Count%d", used), used},
+                                        {CLocaleManager::FormatDate(QDateTime({2024, 5, i + 1}, {8, 0})), {}, i}},
+                              .Group = i / 8,
+                              .IsGrey = used > 0});
     }
     return content;
   }

@@ -248,10 +248,9 @@ void CComboBoxCtrl::wheelEvent(QWheelEvent* event) {
 static QSize GetMinimumButtonSize(const QWidget& window) { return MapDialogUnits({50, 14}, window); }
 
 CButtonCtrl::CButtonCtrl(const QString& text, std::function<void()> onClick, const Settings& settings)
-    : QPushButton(text), isImageAbove_(settings.ImagePosition == Settings::Above), onClick_(std::move(onClick)) {
+    : QPushButton(text), imagePosition_(settings.ImagePosition), onClick_(std::move(onClick)) {
   setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
   if (!settings.Icon.isEmpty()) setIcon(GetIcon(settings.Icon));
-  if (settings.ImagePosition == Settings::Right) setLayoutDirection(Qt::RightToLeft);
   if (!settings.TabStop) setFocusPolicy(Qt::NoFocus);
   connect(this, &QPushButton::clicked, this, [this] {
     if (const auto callback = onClick_) RunGuarded(callback);  // which may destroy the button
@@ -260,12 +259,12 @@ CButtonCtrl::CButtonCtrl(const QString& text, std::function<void()> onClick, con
 
 QSize CButtonCtrl::sizeHint() const {
   QSize size = QPushButton::sizeHint().expandedTo(GetMinimumButtonSize(*this));
-  if (isImageAbove_) size.rheight() += iconSize().height();
+  if (imagePosition_ == Settings::Above) size.rheight() += iconSize().height();
   return size;
 }
 
 void CButtonCtrl::paintEvent(QPaintEvent* event) {
-  if (!isImageAbove_) return QPushButton::paintEvent(event);
+  if (icon().isNull()) return QPushButton::paintEvent(event);
   QStylePainter painter(this);
   QStyleOptionButton button;
   initStyleOption(&button);
@@ -273,13 +272,19 @@ void CButtonCtrl::paintEvent(QPaintEvent* event) {
   button.icon = {};
   painter.drawControl(QStyle::CE_PushButton, button);
 
-  const int textHeight = fontMetrics().height();
-  QRect place(0, 0, width(), iconSize().height() + 4 + textHeight);
-  place.moveCenter(rect().center());
-  icon().paint(&painter, place.adjusted(0, 0, 0, -4 - textHeight), Qt::AlignCenter,
+  // Picture and text stand at opposite sides of a place in the middle.
+  const QSize image = iconSize(), words = fontMetrics().size(Qt::TextShowMnemonic, text());
+  const int gap = text().isEmpty() ? 0 : c_padding;
+  const bool isAbove = imagePosition_ == Settings::Above, isLeft = imagePosition_ == Settings::Left;
+  QSize size = image.expandedTo(words);
+  isAbove ? size.setHeight(image.height() + gap + words.height()) : size.setWidth(image.width() + gap + words.width());
+  const QRect place = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size, rect());
+  const Qt::Alignment left = Qt::AlignLeft | Qt::AlignVCenter, right = Qt::AlignRight | Qt::AlignVCenter;
+  const Qt::Alignment imageSide = isAbove ? Qt::AlignHCenter | Qt::AlignTop : isLeft ? left : right;
+  const Qt::Alignment textSide = isAbove ? Qt::AlignHCenter | Qt::AlignBottom : isLeft ? right : left;
+  icon().paint(&painter, QStyle::alignedRect(Qt::LeftToRight, imageSide, image, place), Qt::AlignCenter,
                isEnabled() ? QIcon::Normal : QIcon::Disabled);
-  painter.drawItemText(place, Qt::AlignHCenter | Qt::AlignBottom | Qt::TextShowMnemonic, palette(), isEnabled(), text(),
-                       QPalette::ButtonText);
+  painter.drawItemText(place, textSide | Qt::TextShowMnemonic, palette(), isEnabled(), text(), QPalette::ButtonText);
 }
 
 CCheckBoxCtrl::CCheckBoxCtrl(const QString& text, bool isReadOnly) {

@@ -192,7 +192,7 @@ class CButtonCtrl : public QPushButton {
   void paintEvent(QPaintEvent*) override;
 
  private:
-  const bool isImageAbove_;
+  const Settings::EImagePosition imagePosition_;
   std::function<void()> onClick_;
 };
 

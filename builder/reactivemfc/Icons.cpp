@@ -31,6 +31,7 @@ QColor GetColor(QChar letter, bool isDark) {
       {'g', {0xFF2C9A4B, 0xFF52BE70}},  // green: done, go
       {'y', {0xFFE8A317, 0xFFF0B93C}},  // amber: attention, folders
       {'o', {0xFF8A8420, 0xFFB0A93C}},  // olive
+      {'k', {0xFF2B3238, 0xFF2B3238}},  // black on amber
       {'w', {0xFFFFFFFF, 0xFFFFFFFF}},  // white on coloured ground
   };
   const SColor color = colors.value(letter);

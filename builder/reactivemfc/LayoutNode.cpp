@@ -84,8 +84,8 @@ void CLayoutNode::Arrange(const QRect& place) {
     if (!child->IsVisible) continue;
     const SAxis& axis = isRow ? child->Width : child->Height;
     int size = axis.MinSize;
-    if (remainingWeight >
-        0) {  // what division leaves over goes on to the next ones, so that nothing is left at the end
+    if (remainingWeight > 0) {
+      // What division leaves over goes on to the next ones, so that nothing is left at the end.
       const int share = static_cast<int>(int64_t(extra) * axis.Weight / remainingWeight);
       remainingWeight -= axis.Weight;
       extra -= share;

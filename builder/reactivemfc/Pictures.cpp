@@ -18,7 +18,7 @@ constexpr SPicture c_pictures[] = {
     {"+plus", "x- O 12 12 4.5; -g2 M 12 9 V 15 M 9 12 H 15"},
     {"+minus", "x- R 7.5 9.5 8.5 5; -r2 M 9 12 H 15"},
     {"+cross", "x- O 12 12 4.5; -r1.6 M 9.5 9.5 L 14.5 14.5 M 14.5 9.5 L 9.5 14.5"},
-    {"+warning", "y- M 11.5 7 L 16 15.5 H 7 Z; -i M 11.5 10 V 12.5 M 11.5 14 V 14.1"},
+    {"+warning", "y- M 11.5 7 L 16 15.5 H 7 Z; -k M 11.5 10 V 12.5 M 11.5 14 V 14.1"},
     {"+pause", "x- R 8 8 8 8; b- R 9 9 2.5 7 R 13 9 2.5 7"},
     {"+play", "x- O 12 12 4.5; g- M 9 8 L 16 12 L 9 16 Z"},
     {"+clock", "pi O 11.5 11.5 4; -i M 11.5 9.5 V 11.5 H 13.5"},
@@ -32,7 +32,7 @@ constexpr SPicture c_pictures[] = {
     {"Close", "@New; @+cross"},
     {"Save", "bi M 1.5 1.5 H 12.5 L 14.5 3.5 V 14.5 H 1.5 Z; w- R 4 2 7 4; b- R 8 2.5 2 3; w- R 4 8.5 8 6; -s M 5.5 10.5 H 10.5 M 5.5 12.5 H 10.5"},
     {"SaveAs", "@Save; x- M 7 13 L 13 6 H 16 V 16 H 7 Z; yi M 8.5 14.5 L 9 12 L 13.5 7.5 L 15.5 9.5 L 11 14 Z"},
-    {"ExportPlatform", "@+plate; -b1.6 M 8 9.5 V 1.5 M 5 4.5 L 8 1.5 L 11 4.5"},
+    {"ExportPlatform", "@+plate; g- M 2.5 10 C 2.5 4.5 5 3 9.5 3 V 0 L 15.5 4.5 L 9.5 9 V 6 C 6.5 6 4.5 7 2.5 10 Z"},
     {"Preferences", "-i3 M 8 1.8 V 14.2 M 1.8 8 H 14.2 M 3.6 3.6 L 12.4 12.4 M 12.4 3.6 L 3.6 12.4; i- O 8 8 5; x- O 8 8 2.2"},
     {"Help", "@Question"},
     {"About", "@Information"},
@@ -143,7 +143,7 @@ constexpr SPicture c_pictures[] = {
 
     // Messages
     {"Error", "r- O 8 8 7.5; -w2 M 5 5 L 11 11 M 11 5 L 5 11"},
-    {"Warning", "y- M 8 0.5 L 16 15 H 0 Z; -i1.8 M 8 5.5 V 10; i- O 8 12.7 1.1"},
+    {"Warning", "y- M 8 0.5 L 16 15 H 0 Z; -k1.8 M 8 5.5 V 10; k- O 8 12.7 1.1"},
     {"Question", "b- O 8 8 7.5; -w1.8 M 5.7 6 C 5.7 2.8 10.4 2.8 10.4 6 C 10.4 7.8 8 7.8 8 9.7; w- O 8 12.2 1.1"},
     {"Information", "b- O 8 8 7.5; -w1.8 M 8 7.2 V 12; w- O 8 4.2 1.1"},
 

@@ -62,6 +62,7 @@ void CStateControl::ShowColors() {
     const QColor background = QApplication::palette(&GetWindow()).color(role);
     const bool isError = validation_.Status == CStateValidation::Error;
     palette.setColor(role, isError ? GetErrorColor(background) : GetWarningColor(background));
+    if (background.lightness() < 128) palette.setColor(QPalette::PlaceholderText, QColor(205, 208, 212));
   }
   GetWindow().setPalette(palette);
 }
