@@ -186,12 +186,13 @@ void CPlatform3DScene::FollowLayers(const CVNBState& state, const CPlatform& pla
   if (!workingLayer) return;
   const QUuid& id = workingLayer->UUID;
   const bool isNew = !shownLayers_.contains(id);
-  if (isNew || query_.HasLayerGeometryChanged(state, id)) {
+  const bool geometryChanged = isNew || query_.HasLayerGeometryChanged(state, id);
+  if (geometryChanged) {
     BuildLayerObjects(platform, *workingLayer);
   } else if (visibilityChanged) {
     ApplyLayerVisibility(id);
   }
-  if (isNew || query_.HasLayerContentChanged(state, id) || query_.HasBuildVolumeChanged(state)) {
+  if (geometryChanged || query_.HasLayerContentChanged(state, id) || query_.HasBuildVolumeChanged(state)) {
     BuildLayerVolume(platform, id);
   }
   const bool hasOtherModels = workingLayer->ModelUUIDs.IsChanged() && !GetViewModeManager().IsDragging();
@@ -201,7 +202,7 @@ void CPlatform3DScene::FollowLayers(const CVNBState& state, const CPlatform& pla
 void CPlatform3DScene::FollowModels(const CVNBState& state, const CPlatform& platform) {
   const bool isInitial = State().IsInitialNotification();
   bool highlightsChanged = false;
-  if (isInitial || query_.HasSelectionChanged(state)) {
+  if (isInitial || query_.HasSelectionChanged(state) || query_.HasShownModelsChanged(state)) {
     selectedModels_ = platform.SelectedModelUUIDs;
     modelsWithSelectedExternalId_ = platform.GetModelsWithSelectedExternalIDs();
     highlightsChanged = true;

@@ -49,8 +49,8 @@ CStateHash CPlatform3DSceneQuery::ComputeResultHash(const CVNBState& state) cons
                             p->Simulation.Status, p->Simulation.CollisionInformation);
   // Also those that are not shown: the texts tell of all.
   for (const CLayer& layer : p->Layers) {
-    hash.Combine(Combine(layer.UUID, layer.ModelUUIDs, layer.BaseplateTriangulation, layer.LabelTriangulation,
-                         layer.ReferenceBlockTriangulation, layer.ColumnShaftsTriangulation,
+    hash.Combine(Combine(layer.UUID, layer.Properties, layer.ModelUUIDs, layer.BaseplateTriangulation,
+                         layer.LabelTriangulation, layer.ReferenceBlockTriangulation, layer.ColumnShaftsTriangulation,
                          layer.ColumnArchesTriangulation));
   }
   for (const CModel& model : p->Models) {
@@ -83,6 +83,7 @@ bool CPlatform3DSceneQuery::HasLayerGeometryChanged(const CVNBState& state, cons
 bool CPlatform3DSceneQuery::HasLayerContentChanged(const CVNBState& state, const QUuid& id) const {
   return TestLayer(state, platform, id, [](const CPlatform& p, const CLayer& layer, const CLayer* next) {
     if (layer.ModelUUIDs.IsChanged() || HaveSolidsChanged(layer) || HaveColumnsChanged(next)) return true;
+    if (layer.Properties.IsChanged() || (next && next->Properties.IsChanged())) return true;  // thickness and gap
     return std::ranges::any_of(layer.ModelUUIDs.Get(), [&](const QUuid& modelId) {
       const CModel* model = p.FindModel(modelId);
       return model && IsAnyChanged(model->Properties, model->Triangulation, model->Transformation);

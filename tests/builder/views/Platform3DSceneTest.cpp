@@ -108,6 +108,22 @@ TEST_F(Platform3DScene, ShowsModelsByWhatTheyAre) {
   EXPECT_EQ(GetState(2), KvSceneObject::eOS_Marked) << "models without an id do not belong together";
 }
 
+TEST_F(Platform3DScene, TheOtherEarOfASelectedModelIsMarkedWhenItComesLater) {
+  Modify([&](CPlatform& platform) {
+    platform.FindModel(models[0])->ExternalID = "4711";
+    platform.SelectedModelUUIDs = std::set{models[0]};
+  });
+  Modify([&](CPlatform& platform) {
+    auto model = std::make_unique<CModel>();
+    model->Triangulation = TestMeshes::MakeBall(8, 8);
+    model->ExternalID = "4711";
+    models.push_back(model->UUID);
+    platform.MoveModelToLayer(platform.AddModel(std::move(model)).UUID, base);
+    platform.SelectedModelUUIDs = std::set{models[0]};
+  });
+  EXPECT_EQ(GetState(4), KvSceneObject::eOS_MarkedSelected);
+}
+
 TEST_F(Platform3DScene, TouchesOnlyWhatChanged) {
   scene.Render();
   std::vector<std::shared_ptr<Geometry::CTriangulation>> shown;
@@ -147,6 +163,22 @@ TEST_F(Platform3DScene, ShowsTheWorkingLayerWithTheColumnsOfTheNextOne) {
   Execute(CSelectLayerAction{id, 0});
   Execute(CRemoveLayerAction{id, upper});
   EXPECT_FALSE(scene.FindObject(base, Scene::ColumnShafts));
+}
+
+TEST_F(Platform3DScene, TheLayerVolumeFollowsTheLayerAbove) {
+  namespace Columns = VNB::LayerProperties::Columns;
+  const auto getTop = [&] { return scene.FindObject(base, Scene::LayerVolume)->GetBoundingBox().GetMax().z; };
+  const float alone = getTop();
+  Execute(CAddLayerAction{id, 1});
+  Execute(CSelectLayerAction{id, 0});
+  Modify([](CPlatform& platform) {  // no columns whose change would tell
+    for (const auto& key : {Columns::CountAlongWidth, Columns::CountAlongDepth})
+      platform.Layers[1].Properties.Modify().Set(key, 0);
+  });
+  Modify([](CPlatform& platform) { platform.Layers[1].Properties.Modify().Set(Columns::GapHeight, 9.0f); });
+  EXPECT_NEAR(getTop(), alone + 9, 1e-3);
+  Execute(CRemoveLayerAction{id, Platform().GetLayerUUID(1)});
+  EXPECT_NEAR(getTop(), alone, 1e-3);
 }
 
 TEST_F(Platform3DScene, KeepsTheWholeLayerInThePictureUntilTheCameraIsMoved) {
@@ -242,8 +274,6 @@ TEST_F(Platform3DScene, ShiftAndDragSelectsWhatLiesInARectangle) {
 
 TEST_F(Platform3DScene, OnlyKnownToolsChangeTheModes) {
   const auto canSelect = [&](const char* tool) {
-    vns::KvPropletData settings;
-    settings.Set(VNB::GUISettings::Tools::Mode, tool);
     Modify([&](CPlatform& platform) { platform.GUI.Settings.Modify().Set(VNB::GUISettings::Tools::Mode, tool); });
     return scene.GetSceneGraph().GetObject("vm_select_models") != nullptr;
   };
