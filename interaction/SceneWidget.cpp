@@ -75,6 +75,7 @@ void KvSceneWidget::paintEvent(QPaintEvent*) {
 
 void KvSceneWidget::resizeScene() {
   const QSize pixels = getSizeInPixels();
+  scene_->pixelRatio = static_cast<float>(devicePixelRatioF());
   scene_->OnSize(static_cast<uint32_t>(pixels.width()), static_cast<uint32_t>(pixels.height()));
 }
 

@@ -5,6 +5,7 @@
 #include "interaction/D3DSceneInteractive.h"
 #include "view3d/cameras/CameraObject.h"
 #include "view3d/cameras/TrackBall.h"
+#include "view3d/objects/GroupObject.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
 using namespace EventManager;
@@ -67,11 +68,22 @@ int KvVMAnalyzeScene::end(TrackBallStep step, QPoint point) {
 }
 
 int KvVMAnalyzeScene::OnMouseWheelDollyCamera(uint32_t, int delta, QPoint) {
-  KvCameraObject* cameraObject = getAssociatedScene()->GetSceneGraph().GetActiveCameraObject();
+  KvSceneGraph& graph = getAssociatedScene()->GetSceneGraph();
+  KvCameraObject* cameraObject = graph.GetActiveCameraObject();
   if (!cameraObject) return 0;
   KvCamera& camera = cameraObject->GetCamera();
-  camera.Scale(std::pow(1.1f, static_cast<float>(delta) / 120));
+  const float factor = std::pow(1.1f, static_cast<float>(delta) / 120);
   KvBoundingSphere visible;
+  camera.ComputeVisibleBoundingSphere(visible);
+
+  // A wheel that spins on would put the eye into the point it looks at, and no turn would bring the scene back.
+  if (const KvBoundingSphere all = graph.GetSceneObjects().ComputeVisibleBoundingSphere();
+      all.IsValid() && all.GetRadius() > 0) {
+    constexpr float c_nearest = 1.0f / 500, c_farthest = 50;
+    const float part = visible.GetRadius() / factor / all.GetRadius();
+    if (delta > 0 ? part < c_nearest : part > c_farthest) return 1;
+  }
+  camera.Scale(factor);
   camera.ComputeVisibleBoundingSphere(visible);
   camera.LookAt(visible, 0);  // near and far plane follow
   getAssociatedScene()->InitiateRendering();

@@ -114,6 +114,20 @@ TEST_F(SceneWidget, NavigatesWithAllButtonsAndTheWheel) {
   EXPECT_NEAR(distance / scene.Camera().GetEyeDistance(), 1.1f, 0.01f);
 }
 
+TEST_F(SceneWidget, AWheelThatSpinsOnDoesNotLoseTheScene) {
+  CScene scene;
+  KvSceneWidget widget(scene);
+  scene.Camera().TranslateAbs({0.5f, 0.5f, 0.5f});
+  const KvCamera before = scene.Camera();
+  for (const int delta : {120, -120}) {
+    for (int notch = 0; notch < 1000; ++notch) scene.OnMouseWheel(0, delta, {});
+    const float zoom = before.GetEyeDistance() / scene.Camera().GetEyeDistance();
+    const float strength = delta > 0 ? zoom : 1 / zoom;
+    EXPECT_TRUE(strength > 20 && strength < 1000) << delta << ": " << strength;
+    EXPECT_LT((scene.Camera().GetViewDir() - before.GetViewDir()).Length(), 0.01f) << delta;
+  }
+}
+
 TEST_F(SceneWidget, MayOutliveItsScene) {
   auto scene = std::make_unique<CScene>();
   KvSceneWidget widget(*scene);
