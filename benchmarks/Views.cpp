@@ -9,7 +9,7 @@ namespace {
 
 constexpr QPoint c_middle(640, 400);
 
-/// A full platform: 50 models of 16,000 triangles, at 1280 x 800.
+/// A full platform: 50 models of 16,000 triangles, tilted and low as on their supports, at 1280 x 800.
 class CFullPlatform {
  public:
   CFullPlatform() {
@@ -39,7 +39,11 @@ class CFullPlatform {
       auto model = std::make_unique<CModel>();
       model->Triangulation = LargeModels::MakeModel(static_cast<uint32_t>(i), 2);
       KvTransformation place;
-      place.SetTranslation({static_cast<float>(i % 10) * 28 + 20, static_cast<float>(i / 10) * 28 + 20, 18});
+      place.SetRotation(CbMatrix4Rf::CreateRotation({1, 0, 0}, 0.7f) *
+                        CbMatrix4Rf::CreateRotation({0, 0, 1}, static_cast<float>(i)));
+      model->Transformation = place;
+      const float height = 3 - model->GetBoundingBox().GetMin().z;
+      place.SetTranslation({static_cast<float>(i % 10) * 28 + 20, static_cast<float>(i / 10) * 28 + 20, height});
       model->Transformation = place;
       platform.MoveModelToLayer(platform.AddModel(std::move(model)).UUID, layer);
     }

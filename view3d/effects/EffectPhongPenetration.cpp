@@ -24,7 +24,8 @@ const CbRTTI KvEffectPhongPenetration::RTTI{
 namespace {
 
 constexpr uint32_t c_mostPlanes = 200;  // looking at more costs more than it saves
-constexpr float c_touching = 1e-3f;     // what stands on the floor of a volume is inside
+constexpr size_t c_mostLooks = 4096;
+constexpr float c_touching = 1e-3f;  // what stands on the floor of a volume is inside
 
 }  // namespace
 
@@ -205,12 +206,33 @@ void KvEffectPhongPenetration::SVolume::UpdatePlanes() {
   if (revision == current) return;
   revision = current;
   planes.clear();
+  looks.clear();
   if (!mesh || mesh->GetTriangleCount() > c_mostPlanes || Geometry::CountOpenEdges(*mesh) != 0) return;
   const std::span<const CbVector3f> positions = mesh->GetPositions();
   for (const std::array<uint32_t, 3>& t : mesh->GetTriangles()) {
     const KvPlane plane(positions[t[0]], positions[t[1]], positions[t[2]]);
     if (plane.GetNormal() != CbVector3f()) planes.push_back(plane);
   }
+}
+
+// Behind the planes of all triangles of a closed surface is inside, whatever its shape.
+bool KvEffectPhongPenetration::SVolume::Contains(const CbVector3f& point) const {
+  return std::ranges::all_of(planes, [&](const KvPlane& plane) { return plane.GetDistance(point) < c_touching; });
+}
+
+// The box of a tilted mesh reaches through floor and walls where the mesh itself does not.
+bool KvEffectPhongPenetration::SVolume::ContainsMesh(KvSceneObject& other, const CbMatrix4Rf& toVolume) {
+  auto* const meshObject = dynamic_cast<KvTriangulationObject*>(&other);
+  if (!meshObject) return false;
+  const std::shared_ptr<const Geometry::CTriangulation> mesh = meshObject->GetScopedAccessRead();
+  if (!mesh) return false;
+  if (looks.size() > c_mostLooks) looks.clear();
+  SLook& look = looks[&other];
+  if (look.revision != mesh->GetRevision() || look.toVolume != toVolume) {
+    const auto isInside = [&](const CbVector3f& point) { return Contains(toVolume.TransformPoint(point)); };
+    look = {mesh->GetRevision(), toVolume, std::ranges::all_of(mesh->GetPositions(), isInside)};
+  }
+  return look.isInside;
 }
 
 std::optional<bool> KvEffectPhongPenetration::findPlace(KvSceneObject& object) {
@@ -230,16 +252,10 @@ std::optional<bool> KvEffectPhongPenetration::findPlace(KvSceneObject& object) {
     std::array<CbVector3f, 8> corners;
     for (uint32_t i = 0; i < 8; ++i) corners[i] = toVolume.TransformPoint(box.GetCorner(int(i)));
 
-    // Behind the planes of all triangles of a closed surface is inside, whatever its shape.
-    const auto isBehindAll = [&](const CbVector3f& corner) {
-      return std::ranges::all_of(volume.planes,
-                                 [&](const KvPlane& plane) { return plane.GetDistance(corner) < c_touching; });
-    };
-    if (std::ranges::all_of(corners, isBehindAll)) {
-      ++around;
-    } else if (box.Transform(toVolume).Intersects(volume.object->GetBoundingBox())) {
-      return {};
-    }
+    if (!box.Transform(toVolume).Intersects(volume.object->GetBoundingBox())) continue;
+    const auto isInside = [&](const CbVector3f& corner) { return volume.Contains(corner); };
+    if (!std::ranges::all_of(corners, isInside) && !volume.ContainsMesh(object, toVolume)) return {};
+    ++around;
   }
   return around == 1;
 }

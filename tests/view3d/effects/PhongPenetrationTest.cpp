@@ -59,6 +59,18 @@ TEST_F(PhongPenetrationTest, MarksWhatItsModeSays) {
   }
 }
 
+TEST_F(PhongPenetrationTest, AMeshIsInsideThoughItsBoxIsNot) {
+  ball.GetMaterial(KvSceneObject::eOS_Normal).GetProperty(0)->SetOpacity(0.5f);  // marked only when wholly inside
+  ball.SetRotation(CbMatrix4Rf::CreateRotation({0, 0, 1}, 0.8f));
+  for (const auto& [volumeX, look] : {std::pair{-1.9f, Marked}, {-2.1f, Own}, {-1.9f, Marked}}) {
+    volume.SetTranslation({volumeX, 0, 0});
+    EXPECT_EQ(GetLook(scene.Draw(), 40), look) << volumeX;
+  }
+  ball.SetData(std::make_shared<Geometry::CTriangulation>(TestMeshes::MakeBall(1.2f)));
+  ball.Update();
+  EXPECT_EQ(GetLook(scene.Draw(), 40), Own);
+}
+
 TEST_F(PhongPenetrationTest, LeavesNoTraces) {
   volume.SetTranslation({-3, 0, 0});
   KvTriangulationObject& other = scene.Add(TestMeshes::MakeBall(1), KvColorRGBA::c_BLACK);
