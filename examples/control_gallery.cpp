@@ -279,7 +279,7 @@ class CPanesWindow : public QMainWindow {
                                                   "NestModels", "ArrangeModels", "", "CropBaseplate"})));
 
     auto* const models =
-        new CDockablePane({.Caption = "Available Models", .Icon = "AvailableModels", .DefaultSize = {430, 400}});
+        new CDockablePane({.Caption = "Available Models", .Icon = "AvailableModels", .DefaultSize = {450, 400}});
     CForm form(models, resins_, CFormLayout::Beside);
     form.Layouter().Add(new CToolBar("Models",
                                      MakeActions({"Refresh", "ClearFilter", "", "AddModels", "RemoveModels", "",

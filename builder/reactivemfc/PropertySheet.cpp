@@ -86,7 +86,7 @@ CPropertySheet::CPropertySheet(const Settings& settings)
   CFormLayout(this).AddButtons(buttons_);
 
   for (const auto& [keys, step] :
-       {std::pair{"Ctrl+Tab", 1}, {"Ctrl+PgDown", 1}, {"Ctrl+Shift+Backtab", -1}, {"Ctrl+PgUp", -1}}) {
+       {std::pair{"Ctrl+Tab", 1}, {"Ctrl+PgDown", 1}, {"Ctrl+Shift+Tab", -1}, {"Ctrl+PgUp", -1}}) {
     new QShortcut(QKeySequence(keys), this, [this, step = step] { RunGuarded([&] { TurnPage(step); }); });
   }
 }
