@@ -9,7 +9,7 @@ namespace {
 
 constexpr QPoint c_middle(640, 400);
 
-/// A full platform: 50 models of 16,000 triangles, tilted and low as on their supports, at 1280 x 800.
+/// A full platform: 50 models of 16,000 triangles, tilted and close above the floor, at 1280 x 800.
 class CFullPlatform {
  public:
   CFullPlatform() {
@@ -42,7 +42,7 @@ class CFullPlatform {
       place.SetRotation(CbMatrix4Rf::CreateRotation({1, 0, 0}, 0.7f) *
                         CbMatrix4Rf::CreateRotation({0, 0, 1}, static_cast<float>(i)));
       model->Transformation = place;
-      const float height = 3 - model->GetBoundingBox().GetMin().z;
+      const float height = 0.5f - model->GetBoundingBox().GetMin().z;
       place.SetTranslation({static_cast<float>(i % 10) * 28 + 20, static_cast<float>(i / 10) * 28 + 20, height});
       model->Transformation = place;
       platform.MoveModelToLayer(platform.AddModel(std::move(model)).UUID, layer);
