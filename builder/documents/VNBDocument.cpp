@@ -66,7 +66,11 @@ bool CVNBDocument::SaveTo(const QString& path) {
     return false;
   }
   if (!State().Execute(CSavePlatformAction{context_.GetPlatformUUID(), path}).ok) return false;
-  context_.SetFilePath(EFile::Document, path);
+  if (path == context_.GetFilePath(EFile::Document)) {
+    context_.GetJobData().DocumentFile = path;  // named after the id, which its title may not tell again
+  } else {
+    context_.SetFilePath(EFile::Document, path);
+  }
   hasFile_ = true;
   if (IsJob()) {
     CExportOptions saved;

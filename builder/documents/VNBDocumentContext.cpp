@@ -68,6 +68,13 @@ bool Expand(const CPreferences& preferences, const QString& pattern, const Texts
   return compiled.Compile(pattern, preferences.Placeholders.GetMatchPatterns()) && compiled.Expand(values, text);
 }
 
+/// Empty when the title is not of that pattern, or the pattern has no id.
+QString MatchID(const QString& pattern, const Texts& matchPatterns, const QString& title) {
+  vns::CPlaceholderPattern compiled;
+  Texts values;
+  return compiled.Compile(pattern, matchPatterns) && compiled.Match(title, values) ? values["id"] : QString();
+}
+
 }  // namespace
 
 void CVNBDocumentContext::AttachState(const CPreferences& preferences) {
@@ -134,14 +141,16 @@ void CVNBDocumentContext::SetFilePath(EFile file, const QString& path) {
   // A job keeps the id by which the ERP system knows it.
   if (path.isEmpty() || (origin_ == EOrigin::ERPLinkJob && !jobData_.ID.isEmpty())) return;
 
-  const QString title = GetFileTitle(file);
-  vns::CPlaceholderPattern pattern;
-  Texts values;
-  const bool isMatch = pattern.Compile(GetSettings(*preferences_, file).Get(GetKind(file).pattern),
-                                       preferences_->Placeholders.GetMatchPatterns()) &&
-                       pattern.Match(title, values);
-  const QString& id = values["id"];
-  jobData_.ID = isMatch && !id.isEmpty() ? id : title;
+  const QString title = GetFileTitle(file), pattern = GetSettings(*preferences_, file).Get(GetKind(file).pattern);
+  const Texts general = preferences_->Placeholders.GetMatchPatterns();
+  // Only who knows the printer can tell where the id begins in "{{printer}}{{id}}".
+  Texts known = general;
+  for (const auto& [name, value] : GetPublicMatchings()) {
+    known.try_emplace(name, QRegularExpression::escape(MakeFileProof(value)));
+  }
+  QString id = MatchID(pattern, known, title);
+  if (id.isEmpty()) id = MatchID(pattern, general, title);
+  jobData_.ID = id.isEmpty() ? title : id;
 }
 
 QString CVNBDocumentContext::GetFileFolder(EFile file) const {

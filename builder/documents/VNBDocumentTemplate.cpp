@@ -25,6 +25,12 @@ std::nullptr_t Fail(CVNBDocumentContext& context, const QString& error, const QS
 }
 std::nullptr_t Fail(CVNBDocumentContext& context, const QString& error) { return Fail(context, error, error); }
 
+/// QFileInfo alone takes any two files that do not exist for the same one.
+bool IsSameFile(const QString& a, const QString& b) {
+  const QFileInfo first(a), second(b);
+  return first.exists() ? first == second : first.absoluteFilePath() == second.absoluteFilePath();
+}
+
 }  // namespace
 
 CVNBDocumentTemplate& DocumentTemplate() {
@@ -81,6 +87,7 @@ CVNBDocument* CVNBDocumentTemplate::OpenDocument(CVNBDocumentContext& context) {
     if (context.GetOrigin() == EOrigin::ERPLinkJob) {
       // From now on the ERP system hears of it.
       context.SetPlatformUUID(document->GetContext().GetPlatformUUID());
+      context.SetFilePath(EFile::Document, path);
       document->context_ = context;
       document->Report(ERPLink::EStatusCode::Opened);
     }
@@ -94,6 +101,7 @@ CVNBDocument* CVNBDocumentTemplate::OpenDocument(CVNBDocumentContext& context) {
     return Fail(context, loaded.message,
                 Text("The document could not be loaded from:\n\n%s\n\n%s", path, loaded.message));
   }
+  context.SetPlatformUUID(loaded.platform);  // its printer and material help to find the id in the title
   context.SetFilePath(EFile::Document, path);
   CVNBDocument& document = Add(context, loaded.platform, true);
   context = document.GetContext();
@@ -131,9 +139,8 @@ CVNBDocument* CVNBDocumentTemplate::FindDocumentOfPlatform(const QUuid& platform
 }
 
 CVNBDocument* CVNBDocumentTemplate::FindDocumentOfFile(const QString& path) const {
-  const QFileInfo file(path);
   for (const auto& document : documents_) {
-    if (document->HasFile() && QFileInfo(document->GetContext().GetFilePath(EFile::Document)) == file) {
+    if (document->HasFile() && IsSameFile(document->GetContext().GetFilePath(EFile::Document), path)) {
       return document.get();
     }
   }

@@ -17,10 +17,9 @@ class CVNBDocumentTemplate {
   CVNBDocumentTemplate() = default;
   CVNBDocumentTemplate(const CVNBDocumentTemplate&) = delete;
 
-  CbSignalT<CVNBDocument&> Opened;  ///< a new or loaded document
-  CbSignalT<CVNBDocument&>
-      Activated;                    ///< was open when it was to be opened; after `Opened`, too: it comes to the front
-  CbSignalT<CVNBDocument&> Closed;  ///< is destroyed after the call; its platform is gone already
+  CbSignalT<CVNBDocument&> Opened;     ///< a new or loaded document
+  CbSignalT<CVNBDocument&> Activated;  ///< is to come to the front; after `Opened`, too
+  CbSignalT<CVNBDocument&> Closed;     ///< is destroyed after the call; its platform is gone already
 
   /// A new platform as the context's job data say; what they leave empty comes from the preferences. Null on failure:
   /// the job data then say why, and the operator has been told unless a job asked.

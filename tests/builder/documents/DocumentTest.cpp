@@ -64,6 +64,38 @@ TEST_F(Document, AsksBeforeAnythingIsLost) {
   EXPECT_TRUE(DocumentTemplate().CloseAll());
 }
 
+TEST_F(Document, IsNotTakenForAnotherWhenItsFileIsGone) {
+  ASSERT_TRUE(Create("7")->Save());
+  QFile::remove(Path("Documents/7.vnb"));
+  EXPECT_TRUE(Create("8")->Save());
+  EXPECT_EQ(Open(Path("Documents/9.vnb")), nullptr);
+}
+
+TEST_F(Document, KeepsTheNamesOfItsFilesWhenSavedAndOpened) {
+  const struct {
+    const char *pattern, *printer;
+    bool tellsId;
+  } cases[] = {{"{{printer}}{{id}}", "MAX", true},
+               {"{{id}}{{printer}}", "(A+)", true},
+               {"{{printer}}_{{id}}", "", true},
+               {"{{year}}", "MAX", false}};
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.pattern);
+    State().Modify([&](CVNBState& state) {
+      state.Preferences.FindPrinter("P")->ID = test.printer;
+      state.Preferences.FileAndDirectorySettings.Modify().Set(
+          VNB::FileAndDirectorySettings::Documents::FileTitlePattern, test.pattern);
+    });
+    CVNBDocument* document = Create("12");
+    ASSERT_TRUE(document->Save());
+    EXPECT_EQ(document->GetContext().GetFilePath(EFile::Platform), Path("Platforms/12.stl"));
+    const QString path = document->GetContext().GetFilePath(EFile::Document);
+    document->Close();
+    if (!test.tellsId) continue;
+    EXPECT_EQ(Open(path)->GetContext().GetFilePath(EFile::Platform), Path("Platforms/12.stl"));
+  }
+}
+
 TEST_F(Document, SaysOnceWhyThereIsNone) {
   CVNBDocumentContext context = MakeContext();
   context.GetJobData().Printer = "Q";
