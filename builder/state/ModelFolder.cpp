@@ -21,9 +21,9 @@ bool IsModelExtension(QStringView extension) {
   });
 }
 
-std::vector<SModelFile> ReadFolder(const fs::path& folder) {
+/// As far as it can be read.
+std::vector<SModelFile> ReadFolder(const fs::path& folder, std::error_code& error) {
   std::vector<SModelFile> files;
-  std::error_code error;
   for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
     const std::string& path = entry->path().native();
     const QString name = QString::fromStdString(path.substr(path.rfind('/') + 1));
@@ -55,5 +55,8 @@ std::vector<SModelFile> ListModelFiles(const QString& folder) {
   // Some file systems count in steps of two seconds.
   const bool isSettled = fs::file_time_type::clock::now() - changed > std::chrono::seconds(3);
   if (listings.size() >= 1000) listings.clear();  // dated folders come and go
-  return (listings[folder] = {ReadFolder(path), changed, isSettled}).files;
+  std::vector<SModelFile> files = ReadFolder(path, error);
+  // The folder's time does not tell when a failure is over.
+  if (!error) listings[folder] = {files, changed, isSettled};
+  return files;
 }

@@ -1,11 +1,14 @@
 #include "builder/state/AvailableModels.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
+#include <filesystem>
 
+#include "builder/state/ModelFolder.h"
 #include "builder/state/Placeholders.h"
 
 namespace {
@@ -91,6 +94,23 @@ TEST(AvailableModels, ListsModelFilesOnly) {
   models.SetFilter("st");
   models.ScanDirectories({folder.path()}, "{{*}}", CPlaceholders(), "ITEs", "<Default>");
   EXPECT_TRUE(models.Items->empty()) << "the filter is for titles, not for extensions";
+}
+
+TEST(ModelFolder, RemembersNoFailure) {
+  const QTemporaryDir folder;
+  Touch(folder.filePath("a.stl"));
+  const auto hourAgo = std::filesystem::file_time_type::clock::now() - std::chrono::hours(1);
+  std::filesystem::last_write_time(folder.path().toStdString(), hourAgo);
+
+  // For a moment it cannot be opened, as on a network drive. Permissions would not stop root.
+  rlimit usual;
+  getrlimit(RLIMIT_NOFILE, &usual);
+  const rlimit none{0, usual.rlim_max};
+  setrlimit(RLIMIT_NOFILE, &none);
+  const size_t meanwhile = ListModelFiles(folder.path()).size();
+  setrlimit(RLIMIT_NOFILE, &usual);
+  EXPECT_EQ(meanwhile, 0u);
+  EXPECT_EQ(ListModelFiles(folder.path()).size(), 1u);
 }
 
 TEST(AvailableModels, SaysWhenSomethingIsLeftOut) {
