@@ -70,7 +70,13 @@ class CExport {
     if (folder.isEmpty()) return;
     progress_.SetStep("Move models", 0.6);
     if (state_.Preferences.MoveProcessedModelFiles) {
-      Check(state_.MoveProcessedModelFiles(platform_, folder), "The models could not be moved to:\n\n%s", folder);
+      QStringList changed;
+      Check(state_.MoveProcessedModelFiles(platform_, folder, &changed), "The models could not be moved to:\n\n%s",
+            folder);
+      Check(changed.isEmpty(),
+            "These model files have changed since they were added. The platform holds the earlier models, so the files "
+            "were not moved:\n\n%s",
+            changed.join('\n'));
     }
     Check(state_.ReExportProcessedModelFiles(platform_, folder), "The models could not be re-exported to:\n\n%s",
           folder);

@@ -1,3 +1,5 @@
+#include <tbb/parallel_for_each.h>
+
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
@@ -63,6 +65,15 @@ class CWaitingFile {
   const QTemporaryDir folder_;
 };
 
+/// Whether the model's file still holds what was loaded from it. Its time cannot tell: documents do not store it.
+bool IsAsInFile(const CModel& model) {
+  CModel present;
+  present.FilePath = model.FilePath.Get();
+  QString message;
+  return present.LoadTriangulation(message) &&
+         std::ranges::equal(present.Triangulation->GetPositions(), model.Triangulation->GetPositions());
+}
+
 }  // namespace
 
 bool CVNBState::ExportPlatformFiles(const QUuid& uuid, const QString& platformPath, const QString& separatePath,
@@ -109,13 +120,28 @@ std::vector<const CModel*> CVNBState::GetProcessedModels(const CPlatform& platfo
   return models;
 }
 
-bool CVNBState::MoveProcessedModelFiles(const QUuid& uuid, const QString& folder) const {
+bool CVNBState::MoveProcessedModelFiles(const QUuid& uuid, const QString& folder, QStringList* changedFiles) const {
   const CPlatform* platform = FindPlatform(uuid);
   if (!platform) return false;
+  struct SSource {
+    const CModel* model;
+    bool isPrinted = false;
+  };
+  std::vector<SSource> sources;
+  std::set<QString> paths;  // clones share one
+  for (const CModel* model : GetProcessedModels(*platform, &CModelDirectory::AllowMoveModelFiles)) {
+    // An earlier export may have moved it.
+    if (paths.insert(model->FilePath).second && QFile::exists(model->FilePath)) sources.push_back({model});
+  }
+  tbb::parallel_for_each(sources, [](SSource& source) { source.isPrinted = IsAsInFile(*source.model); });
+
   const CTargetFolder target(folder);
   bool isComplete = true;
-  for (const CModel* model : GetProcessedModels(*platform, &CModelDirectory::AllowMoveModelFiles)) {
-    if (!QFile::exists(model->FilePath)) continue;  // moved already, for a clone or by an earlier export
+  for (const auto& [model, isPrinted] : sources) {
+    if (!isPrinted) {
+      if (changedFiles) changedFiles->append(model->FilePath);
+      continue;
+    }
     const KvFileSystem::SPathParts parts = KvFileSystem::SplitPath(model->FilePath);
     const QString path =
         target.FindPath(parts.title, parts.extension, [](const QString& p) { return QFile::exists(p); });

@@ -51,8 +51,9 @@ class CVNBState : public CStateClass {
                            CProgress* progress = nullptr);
   /// Move the source files of the printed models to a folder, or write the models there as they are placed: both where
   /// the model directory allows it. A designer's file is never replaced: a second "a.stl" becomes "a-2.stl".
+  /// @param changedFiles gets those that stay because they hold another model by now, which is not printed yet
   /// @return false when any model failed; the others are done all the same
-  bool MoveProcessedModelFiles(const QUuid&, const QString& folder) const;
+  bool MoveProcessedModelFiles(const QUuid&, const QString& folder, QStringList* changedFiles = nullptr) const;
   bool ReExportProcessedModelFiles(const QUuid&, const QString& folder) const;
 
   /// Lists the model directories anew, for the active platform.

@@ -84,6 +84,17 @@ TEST_F(Export, FailureChangesNothing) {
   EXPECT_EQ(List("Platforms"), "7/ 7.csv 7.pdf 7.stl 7SeparateComponent.stl");
 }
 
+TEST_F(Export, LeavesANewerDesignInTheWorkList) {
+  AddModel(*document, MakeModel("Models/2R.stl"));
+  const QString redesigned = MakeModel("Models/1L.stl", {8, 6, 4.1f});
+  options->CloseDocument = true;
+  EXPECT_FALSE(document->Export(*options));
+  EXPECT_EQ(List("Models"), "1L.stl");
+  EXPECT_EQ(List("Platforms/7"), "2R.stl");
+  ASSERT_EQ(user.texts.size(), 1);
+  EXPECT_TRUE(user.texts[0].endsWith(redesigned)) << user.texts[0].toStdString();
+}
+
 TEST_F(Export, RefusedPathsStopItBeforeItBegins) {
   QDir().mkpath(Path("Platforms/7.stl"));  // a folder
   MakeModel("Platforms/7.csv/x.stl");

@@ -128,8 +128,11 @@ TEST_F(VNBState, MovesPrintedModelsWithoutReplacingAny) {
   for (const char* name : {"a/x.stl", "b/x.stl", "a/x-2.stl", "fixed/y.stl", "elsewhere/z.stl"}) {
     AddModel(folder.filePath(name));
   }
-  // The designers' files are not ours.
-  for (const char* name : {"a/x.stl", "b/x.stl", "a/x-2.stl"}) WriteFile(folder.filePath(name), name);
+  // The designers' files are not ours: their headers tell them apart.
+  for (const char* name : {"a/x.stl", "b/x.stl", "a/x-2.stl"}) {
+    WriteFile(folder.filePath(name), QByteArray(name).leftJustified(80) + ReadFile(folder.filePath(name)).mid(80));
+  }
+  const auto readHeader = [](const QString& path) { return ReadFile(path).left(80).trimmed(); };
   CPlatform& p = *state.FindPlatform(platform);
   AddModel(folder.filePath("a/waiting.stl"));
   p.MoveModelToLayer(p.Models[5].UUID, p.TemporaryLayer.UUID);
@@ -138,9 +141,9 @@ TEST_F(VNBState, MovesPrintedModelsWithoutReplacingAny) {
   const QString done = folder.filePath("done");
   EXPECT_TRUE(state.MoveProcessedModelFiles(platform, done));
   EXPECT_EQ(List("done"), QStringList({"x-2-2.stl", "x-2.stl", "x.stl"}));
-  EXPECT_EQ(ReadFile(done + "/x.stl"), "a/x.stl");
-  EXPECT_EQ(ReadFile(done + "/x-2.stl"), "b/x.stl");
-  EXPECT_EQ(ReadFile(done + "/x-2-2.stl"), "a/x-2.stl");
+  EXPECT_EQ(readHeader(done + "/x.stl"), "a/x.stl");
+  EXPECT_EQ(readHeader(done + "/x-2.stl"), "b/x.stl");
+  EXPECT_EQ(readHeader(done + "/x-2-2.stl"), "a/x-2.stl");
   EXPECT_EQ(List("a"), QStringList({"waiting.stl"})) << "it was not printed";
   EXPECT_EQ(List("fixed"), QStringList({"y.stl"}));
   EXPECT_EQ(List("elsewhere"), QStringList({"z.stl"}));
@@ -148,7 +151,7 @@ TEST_F(VNBState, MovesPrintedModelsWithoutReplacingAny) {
   for (int i = 0; i < 2; ++i) {
     EXPECT_TRUE(state.ReExportProcessedModelFiles(platform, done));
     EXPECT_EQ(List("done").size(), 7) << "a second export replaces those of the first";
-    EXPECT_EQ(ReadFile(done + "/x.stl"), "a/x.stl") << "the designer's file stays";
+    EXPECT_EQ(readHeader(done + "/x.stl"), "a/x.stl") << "the designer's file stays";
   }
 }
 
