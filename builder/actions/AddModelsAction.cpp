@@ -126,9 +126,9 @@ void PlaceModels(CPlatform& platform, const std::set<QUuid>& models, CAddModelsA
 
 }  // namespace
 
-void CAddModelsAction::Execute(CVNBState& state) const {
+bool CAddModelsAction::Execute(CVNBState& state) const {
   CPlatform* p = state.FindPlatform(platform);
-  if (!p) return;
+  if (!p) return true;
   const bool isUnattended = placement == EPlacement::OntoOrRemoveFromPlatform;
   CArrivals arrivals = AskForClones(*p, groups, isUnattended);
   p->SelectAllModels(false);
@@ -149,7 +149,7 @@ void CAddModelsAction::Execute(CVNBState& state) const {
   });
   if (!isComplete) {
     for (const QUuid& model : added) p->RemoveModel(model);
-    return;
+    return false;
   }
 
   std::set<QString>& invalidFiles = state.AvailableModels.FilePathsOfInvalidItems.Modify();
@@ -160,7 +160,7 @@ void CAddModelsAction::Execute(CVNBState& state) const {
             isClone ? "The model '%s' could not be cloned:\n\n%s" : "The model '%s' could not be added:\n\n%s";
         Ask(isUnattended, EIcon::Error, Text(text, request->name, error));
       }
-      // A build task that finds its file on the platform already would otherwise try again and again.
+      // Where nobody could be asked about a clone, the mark tells the operator that the file was left out.
       if (isClone ? isRefused && isUnattended : !error.isEmpty()) {
         invalidFiles.insert(request->filePath);
       } else if (!isClone) {
@@ -168,4 +168,5 @@ void CAddModelsAction::Execute(CVNBState& state) const {
       }
     }
   }
+  return true;
 }

@@ -35,5 +35,6 @@ struct CAddModelsAction {
   EPlacement placement;
 
   QString Describe() const;
-  void Execute(CVNBState&) const;
+  /// @return false when the operator cancelled; no model has come then
+  bool Execute(CVNBState&) const;
 };

@@ -11,26 +11,37 @@ using EOrigin = CVNBDocumentContext::EOrigin;
 namespace {
 
 constexpr int c_SECONDS_BETWEEN_SCANS = 10;
-constexpr int c_SECONDS_UNTIL_WRITTEN = 2;  // a younger file may still grow
-constexpr int c_SECONDS_AHEAD = 60;         // by which the clock of another computer may be
-constexpr size_t c_MODELS_IN_STEP = 10;     // about a second of work, when the operator comes back meanwhile
+constexpr int c_SECONDS_UNTIL_WRITTEN = 2;      // a younger file may still grow
+constexpr int c_SECONDS_AHEAD = 60;             // by which the clock of another computer may be
+constexpr size_t c_MODELS_IN_STEP = 10;         // about a second of work, when the operator comes back meanwhile
+constexpr float c_LEAST_FULL_COVERAGE = 0.25f;  // what finds no room below that is too large for the printer
 
 /// What decides whether another model finds room.
 CStateHash GetOccupation(const CPlatform& platform) {
-  return Combine(platform.Models, platform.Printer, platform.Layers.size());
+  return Combine(platform.Models, platform.Printer, platform.Layers, platform.WorkingLayerUUID);
 }
 
-/// The part of the platform's ground that the models cover.
+/// The part of the working layer's ground that the models cover.
 float GetCoverage(const CPlatform& platform) {
   const Geometry::SBuildVolume volume = platform.Printer.GetBuildVolume();
   const float ellipse = volume.contour == Geometry::EContour::Ellipse ? std::numbers::pi_v<float> / 4 : 1;
   float covered = 0;
   for (const CModel& model : platform.Models) {
-    if (model.LayerUUID == platform.TemporaryLayer.UUID) continue;
+    if (model.LayerUUID != platform.WorkingLayerUUID) continue;
     const CbVector3f size = model.GetBoundingBox().GetSize();
     covered += size.x * size.y;
   }
-  return covered / (volume.width * volume.depth * ellipse * platform.Layers.size());
+  return covered / (volume.width * volume.depth * ellipse);
+}
+
+bool IsFull(const CBuildTask& task, const CPlatform& platform) {
+  return !task.UnplacedFilePaths->empty() && GetCoverage(platform) >= c_LEAST_FULL_COVERAGE;
+}
+
+/// A file that could not be read may have been incomplete. It was written anew when its time is another one.
+bool IsKnownAsUnreadable(const CBuildTask& task, const CAvailableModels::SItem& item) {
+  const auto tried = task.UnreadableFiles->find(item.FilePath);
+  return tried != task.UnreadableFiles->end() && tried->second == item.DateModified;
 }
 
 QString Find(const std::map<QString, QString>& choices, const QString& buildTemplate, const QString& otherwise = {}) {
@@ -76,61 +87,69 @@ void CBuildTaskExecutor::UpdateTask(CBuildTask& task) {
   if (!lastScan.isValid() || lastScan.secsTo(task.LastCheckTimeStamp) >= c_SECONDS_BETWEEN_SCANS) Rescan(task);
   if (GetOccupation(*platform) != task.LastUpdatePlatformHash) task.UnplacedFilePaths = std::set<QString>();
 
-  const std::vector<CAddModelsAction::SGroup> groups = TakeNextGroups(task);
-  if (groups.empty()) {
-    task.FillLevel = task.UnplacedFilePaths->empty() ? std::min(GetCoverage(*platform), 0.99f) : 1.f;
-    task.LastUpdatePlatformHash = GetOccupation(*platform);
+  const CAddModelsAction add{task.PlatformUUID, ChooseNextGroups(task),
+                             CAddModelsAction::EPlacement::OntoOrRemoveFromPlatform};
+  if (add.groups.empty()) {
     task.State = EBuildTaskState::Idle;
-    return;
+  } else if (add.Execute(state_)) {
+    task.State = EBuildTaskState::Running;
+    NoteLeftOut(task, *platform, add.groups);
+  } else {
+    task.State = EBuildTaskState::Paused;  // or it would begin again what the operator has just cancelled
   }
-
-  task.State = EBuildTaskState::Running;
-  CAddModelsAction{task.PlatformUUID, groups, CAddModelsAction::EPlacement::OntoOrRemoveFromPlatform}.Execute(state_);
-  bool isAnyPlaced = false;
-  std::set<QString> unplaced;
-  for (const CAddModelsAction::SGroup& group : groups) {
-    for (const CAddModelsAction::SModel& model : group.models) {
-      const bool isPlaced = !platform->FindModelsByFilePath(model.filePath).empty();
-      isAnyPlaced |= isPlaced;
-      if (!isPlaced && !state_.AvailableModels.FilePathsOfInvalidItems->contains(model.filePath)) {
-        unplaced.insert(model.filePath);
-      }
-    }
-  }
-  // Where so many different models find no room, the others need not be tried.
-  if (!isAnyPlaced && unplaced.size() >= c_MODELS_IN_STEP) {
-    for (const CAvailableModels::SItem& item : task.Items.Get()) unplaced.insert(item.FilePath);
-  }
-  task.UnplacedFilePaths.Modify().merge(unplaced);
-  task.FillLevel = std::min(GetCoverage(*platform), 0.99f);
+  const bool isDone = task.State == EBuildTaskState::Idle && IsFull(task, *platform);
+  task.FillLevel = isDone ? 1.f : std::min(GetCoverage(*platform), 0.99f);
   task.LastUpdatePlatformHash = GetOccupation(*platform);
 }
 
 /// The models of one id arrive together.
-std::vector<CAddModelsAction::SGroup> CBuildTaskExecutor::TakeNextGroups(const CBuildTask& task) const {
-  std::set<QString> unwanted = state_.AvailableModels.FilePathsOfInvalidItems;
-  unwanted.insert(task.UnplacedFilePaths->begin(), task.UnplacedFilePaths->end());
+std::vector<CAddModelsAction::SGroup> CBuildTaskExecutor::ChooseNextGroups(const CBuildTask& task) const {
+  std::set<QString> unwanted = task.UnplacedFilePaths;
   // A model that waits on any platform must not be printed twice.
   for (const CPlatform& platform : std::as_const(state_.Platforms)) {
     for (const CModel& model : platform.Models) unwanted.insert(model.FilePath);
   }
 
   std::vector<CAddModelsAction::SGroup> groups;
-  std::map<QString, size_t> groupOfId;
   size_t count = 0;
   for (const CAvailableModels::SItem& item : task.Items.Get()) {
-    if (unwanted.contains(item.FilePath)) continue;
-    const auto known = item.ID.isEmpty() ? groupOfId.end() : groupOfId.find(item.ID);
-    if (known == groupOfId.end() && count >= c_MODELS_IN_STEP) continue;
-    if (known == groupOfId.end()) {
-      groupOfId[item.ID] = groups.size();
-      groups.push_back({{}, state_.Preferences.EnableLinkModelsByDefault});
+    // Two model directories may list the same file.
+    if (IsKnownAsUnreadable(task, item) || !unwanted.insert(item.FilePath).second) continue;
+    auto group = std::ranges::find_if(groups, [&](const CAddModelsAction::SGroup& other) {
+      return !item.ID.isEmpty() && other.models[0].externalId == item.ID;
+    });
+    if (group == groups.end()) {
+      if (count >= c_MODELS_IN_STEP) continue;
+      group = groups.insert(group, {{}, state_.Preferences.EnableLinkModelsByDefault});
     }
-    groups[known == groupOfId.end() ? groups.size() - 1 : known->second].models.push_back(
-        CAddModelsAction::SModel::From(item));
+    group->models.push_back(CAddModelsAction::SModel::From(item));
     ++count;
   }
   return groups;
+}
+
+/// Keeps the files that did not come from being tried again and again.
+void CBuildTaskExecutor::NoteLeftOut(CBuildTask& task, const CPlatform& platform,
+                                     const std::vector<CAddModelsAction::SGroup>& tried) const {
+  size_t placed = 0, unplaced = 0;
+  for (const CAddModelsAction::SGroup& group : tried) {
+    for (const CAddModelsAction::SModel& model : group.models) {
+      const QString& path = model.filePath;
+      if (!platform.FindModelsByFilePath(path).empty()) {
+        ++placed;
+      } else if (state_.AvailableModels.FilePathsOfInvalidItems->contains(path)) {
+        task.UnreadableFiles.Modify()[path] =
+            std::ranges::find(task.Items.Get(), path, &CAvailableModels::SItem::FilePath)->DateModified;
+      } else {
+        task.UnplacedFilePaths.Modify().insert(path);
+        ++unplaced;
+      }
+    }
+  }
+  // Where so many different models find no room, the others need not be tried.
+  if (placed == 0 && unplaced >= c_MODELS_IN_STEP && IsFull(task, platform)) {
+    for (const CAvailableModels::SItem& item : task.Items.Get()) task.UnplacedFilePaths.Modify().insert(item.FilePath);
+  }
 }
 
 void CBuildTaskExecutor::Rescan(CBuildTask& task) {
@@ -145,28 +164,12 @@ void CBuildTaskExecutor::Rescan(CBuildTask& task) {
   for (const CModelDirectory& directory : std::as_const(state_.Preferences.ModelDirectories)) {
     const bool isWanted = std::ranges::any_of(
         directory.ModelTags.Get(), [&](const QString& tag) { return buildTemplate->ModelTags->contains(tag); });
-    if (!isWanted) continue;
-    const QString& preset = directory.ModelPreset;
-    models.ScanDirectories(state_.Preferences.ListFoldersInLocation(directory.Location), directory.FileTitlePattern,
-                           state_.Preferences.Placeholders, preset,
-                           presets.contains(preset) ? preset : GetDefaultPresetName());
+    if (isWanted) models.ScanModelDirectory(directory, state_.Preferences, presets);
   }
   std::vector<CAvailableModels::SItem> items = models.Items;
-  GiveAnotherTry(task.Items, items);
   std::erase_if(items,
                 [&](const CAvailableModels::SItem& item) { return item.IsMoreMarker || MayStillGrow(item, now); });
   task.Items = std::move(items);
-}
-
-/// A file that could not be read may have been incomplete. It was written anew when its time is another one.
-void CBuildTaskExecutor::GiveAnotherTry(const std::vector<CAvailableModels::SItem>& before,
-                                        const std::vector<CAvailableModels::SItem>& items) {
-  CStateAtom<std::set<QString>>& invalidFiles = state_.AvailableModels.FilePathsOfInvalidItems;
-  for (const CAvailableModels::SItem& old : before) {
-    if (!invalidFiles->contains(old.FilePath)) continue;
-    const auto item = std::ranges::find(items, old.FilePath, &CAvailableModels::SItem::FilePath);
-    if (item != items.end() && item->DateModified != old.DateModified) invalidFiles.Modify().erase(old.FilePath);
-  }
 }
 
 // --- Tasks and their documents ---
@@ -193,6 +196,7 @@ CBuildTask* CBuildTaskExecutor::GetOrCreateTask(const QString& name) {
 }
 
 void CBuildTaskExecutor::Start(CBuildTask& task) {
+  task.UnreadableFiles.Modify().clear();  // the operator may have mended what stood in the way
   Rescan(task);
   task.State = EBuildTaskState::Running;
   task.LastCheckTimeStamp = QDateTime::currentDateTimeUtc();

@@ -3,6 +3,7 @@
 #include "builder/actions/AddModelsAction.h"
 
 class CBuildTask;
+class CPlatform;
 class CVNBState;
 
 /// Does the work of the build tasks. Made inside an action, for one operation.
@@ -27,10 +28,9 @@ class CBuildTaskExecutor {
  private:
   void UpdateTask(CBuildTask&);
   void Rescan(CBuildTask&);
-  void GiveAnotherTry(const std::vector<CAvailableModels::SItem>& before,
-                      const std::vector<CAvailableModels::SItem>& items);
   void Start(CBuildTask&);
-  std::vector<CAddModelsAction::SGroup> TakeNextGroups(const CBuildTask&) const;
+  std::vector<CAddModelsAction::SGroup> ChooseNextGroups(const CBuildTask&) const;
+  void NoteLeftOut(CBuildTask&, const CPlatform&, const std::vector<CAddModelsAction::SGroup>& tried) const;
 
   CVNBState& state_;
 };

@@ -3,7 +3,7 @@
 #include <QFileInfo>
 
 #include "builder/state/ModelFolder.h"
-#include "builder/state/Placeholders.h"
+#include "builder/state/Preferences.h"
 
 CStateHash HashValue(const CAvailableModels::SItem& item) {
   return Combine(item.ID, item.Name, item.FilePath, item.DateModified, item.Side, item.DirectoryPreset, item.Preset,
@@ -65,6 +65,13 @@ void CAvailableModels::ScanDirectories(const QStringList& folders, const QString
       item.Side = side == "left" ? EModelSide::Left : side == "right" ? EModelSide::Right : EModelSide::Unknown;
     }
   }
+}
+
+void CAvailableModels::ScanModelDirectory(const CModelDirectory& directory, const CPreferences& preferences,
+                                          const QStringList& presets) {
+  const QString& preset = directory.ModelPreset;
+  ScanDirectories(preferences.ListFoldersInLocation(directory.Location), directory.FileTitlePattern,
+                  preferences.Placeholders, preset, presets.contains(preset) ? preset : GetDefaultPresetName());
 }
 
 std::vector<CAvailableModels::SItem> CAvailableModels::GetLinkedItems(const QString& path) const {

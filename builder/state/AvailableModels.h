@@ -9,7 +9,9 @@
 #include "builder/framework/Validation.h"
 #include "builder/state/ModelSide.h"
 
+class CModelDirectory;
 class CPlaceholders;
+class CPreferences;
 
 /// The model files that wait in the model directories, with the operator's filter and selection.
 class CAvailableModels : public CStateClass {
@@ -47,6 +49,8 @@ class CAvailableModels : public CStateClass {
   /// preset with a filter, else 1000. The marker "..." says that there are more.
   void ScanDirectories(const QStringList& folders, const QString& fileTitlePattern, const CPlaceholders&,
                        const QString& directoryPreset, const QString& preset);
+  /// The same for the folders of a model directory. Its models get "<Default>" unless its preset is among `presets`.
+  void ScanModelDirectory(const CModelDirectory&, const CPreferences&, const QStringList& presets);
 
   /// The items that are added together with this one: all of the same id, or the one alone when it has none.
   std::vector<SItem> GetLinkedItems(const QString& path) const;

@@ -135,10 +135,7 @@ void CVNBState::RefreshAvailableModels(bool resetFilter) {
 
   const QStringList presets = platform->GetModelPresetNames();
   for (const CModelDirectory& directory : std::as_const(Preferences.ModelDirectories)) {
-    const QString& preset = directory.ModelPreset;
-    AvailableModels.ScanDirectories(Preferences.ListFoldersInLocation(directory.Location), directory.FileTitlePattern,
-                                    Preferences.Placeholders, preset,
-                                    presets.contains(preset) ? preset : GetDefaultPresetName());
+    AvailableModels.ScanModelDirectory(directory, Preferences, presets);
   }
 }
 

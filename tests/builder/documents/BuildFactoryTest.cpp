@@ -1,3 +1,4 @@
+#include "builder/actions/LayerActions.h"
 #include "builder/documents/BuildFactoryActions.h"
 #include "builder/documents/BuildFactoryTimer.h"
 #include "tests/builder/documents/DocumentsFixture.h"
@@ -94,6 +95,41 @@ TEST_F(BuildFactory, TriesFilesAgainThatWereWrittenAnew) {
   SetAge(MakeModel("Tagged/1L.stl"), 30);
   run();
   EXPECT_THAT(GetModels(), ElementsAre("1L", "2L"));
+
+  // Also when the damaged one was taken away in between.
+  const QString withdrawn = MakeModel("Tagged/3L.stl");
+  QFile(withdrawn).resize(200);
+  SetAge(withdrawn, 60);
+  run();
+  QFile::remove(withdrawn);
+  run();
+  SetAge(MakeModel("Tagged/3L.stl"), 30);
+  run();
+  EXPECT_THAT(GetModels(), ElementsAre("1L", "2L", "3L"));
+  EXPECT_TRUE(State()->AvailableModels.FilePathsOfInvalidItems->empty());
+}
+
+TEST_F(BuildFactory, PausesWhenTheOperatorCancelsItsStep) {
+  AddWaitingModel("Tagged/1L.stl");
+  State().Execute(CRunBuildTemplatesAction{{"T"}});
+  user.cancelAt = "Orient models";
+  Tick(2);
+  EXPECT_EQ(Task()->State, EBuildTaskState::Paused);
+  EXPECT_EQ(Task()->FillLevel, 0.f);
+  user.cancelAt.clear();
+  State().Execute(CRunBuildTemplatesAction{{"T"}});
+  Tick();
+  EXPECT_THAT(GetModels(), ElementsAre("1L"));
+}
+
+TEST_F(BuildFactory, ModelsTooLargeForThePrinterHoldUpNoOthers) {
+  for (int i = 10; i < 20; ++i) AddWaitingModel(QString("Tagged/%1L.stl").arg(i), {300, 300, 300});
+  AddWaitingModel("Tagged/20L.stl");
+  State().Execute(CRunBuildTemplatesAction{{"T"}});
+  Tick(4);
+  EXPECT_THAT(GetModels(), ElementsAre("20L"));
+  EXPECT_EQ(Task()->State, EBuildTaskState::Idle);
+  EXPECT_LT(Task()->FillLevel, 0.1f);
 }
 
 TEST_F(BuildFactory, GoesIdleWhenThePlatformIsFull) {
@@ -113,7 +149,14 @@ TEST_F(BuildFactory, GoesIdleWhenThePlatformIsFull) {
     while (!platform.Models.empty()) platform.RemoveModel(QUuid(platform.Models[0].UUID));
   });
   Tick(3);
-  EXPECT_GT(GetModels().size(), 0u);
+  EXPECT_EQ(GetModels().size(), count);
+
+  // So is a layer that he adds and turns to later.
+  State().Execute(CAddLayerAction{Task()->PlatformUUID, 1});
+  Tick(3);
+  State().Execute(CSelectLayerAction{Task()->PlatformUUID, 1});
+  Tick(3);
+  EXPECT_GT(GetModels().size(), count);
 }
 
 TEST_F(BuildFactory, TasksArePausedAttachedAndKilled) {
