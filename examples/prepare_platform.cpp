@@ -13,9 +13,11 @@
 #include <QGuiApplication>
 #include <chrono>
 #include <clocale>
+#include <cmath>
 #include <iostream>
 #include <mutex>
 #include <nlohmann/json.hpp>
+#include <optional>
 
 #include "builder/actions/AddModelsAction.h"
 #include "builder/actions/LayerActions.h"
@@ -74,14 +76,21 @@ class CCaller : public IOperator {
 
 using CTexts = std::map<QString, QString>;  // by full key
 
-/// A text as a value of the type that stands there.
-CbVariant Convert(const QString& text, const CbVariant& place) {
-  const auto convert = [&]<class T>(const T&) -> CbVariant {
-    if constexpr (std::is_same_v<T, std::monostate>) {
-      return text;
-    } else {
-      return CbVariant(text).ConvertTo<T>();
+/// A text as a value of the type that stands there. Nothing for "1,5", which would be read as 1 and printed so.
+std::optional<CbVariant> Convert(const QString& text, const CbVariant& place) {
+  const auto convert = [&]<class T>(const T&) -> std::optional<CbVariant> {
+    bool isOfType = true;
+    if constexpr (std::is_same_v<T, bool>) {
+      isOfType = QStringList{"true", "false", "1", "0"}.contains(text);
+    } else if constexpr (std::is_integral_v<T>) {
+      text.toLongLong(&isOfType);
+    } else if constexpr (std::is_floating_point_v<T>) {
+      isOfType = std::isfinite(text.toDouble(&isOfType)) && isOfType;
     }
+    if constexpr (!std::is_same_v<T, std::monostate>) {
+      if (isOfType) return CbVariant(CbVariant(text).ConvertTo<T>());
+    }
+    return std::nullopt;
   };
   return std::visit(convert, static_cast<const CbVariantBase&>(place));
 }
@@ -91,9 +100,10 @@ vns::KvPropletData Select(const CTexts& texts, const CStatePropletsCore& propert
   vns::KvPropletData selected;
   for (const auto& [key, text] : texts) {
     if (!properties->HasValue(key)) continue;
-    selected.SetValue(key, Convert(text, properties->GetVariant(key)));
+    const std::optional<CbVariant> value = Convert(text, properties->GetVariant(key));
+    if (value) selected.SetValue(key, *value);
     const auto element = properties.GetSchema().FindElement(key);
-    if (!element || !element->Validate(selected)) throw CbException(Text("%s cannot be '%s'.", key, text));
+    if (!value || !element || !element->Validate(selected)) throw CbException(Text("%s cannot be '%s'.", key, text));
   }
   return selected;
 }
