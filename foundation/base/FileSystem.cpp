@@ -57,10 +57,12 @@ static bool RenameToNew(const QString& source, const QString& target) {
 }
 
 /// Waits until the disk has the file's content.
+static bool Sync(int handle) { return fsync(handle) == 0 || errno == EINVAL; }  // not every file system can
+
 static bool Sync(const QString& path) {
   const int handle = open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC);
   if (handle < 0) return false;
-  const bool isDone = fsync(handle) == 0 || errno == EINVAL;  // not every file system can
+  const bool isDone = Sync(handle);
   close(handle);
   return isDone;
 }
@@ -85,7 +87,8 @@ bool ReplaceFile(const QString& path, const QByteArray& content) {
 }
 
 bool Commit(QSaveFile& file) {
-  if (file.flush()) return file.commit();
+  // A network drive may tell only now that it is full, and commit() does not listen.
+  if (file.flush() && Sync(file.handle())) return file.commit();
   file.cancelWriting();
   return false;
 }

@@ -1,12 +1,15 @@
 #include "foundation/base/FileSystem.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <csignal>
 
 #include <QDir>
+#include <QSaveFile>
 #include <QTemporaryDir>
 
 #include "foundation/base/Help.h"
@@ -87,6 +90,18 @@ TEST_F(FileSystem, KeepsTheOldFileWhenTheDiskIsFull) {
 
   EXPECT_TRUE(ReplaceFile(At("a"), "something new"));
   EXPECT_EQ(ReadFile(At("a")), "something new");
+}
+
+TEST_F(FileSystem, KeepsTheOldFileWhenTheNewOneDoesNotReachTheDisk) {
+  WriteFile(At("a"), "old");
+  QSaveFile file(At("a"));
+  ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("new") == 3 && file.flush());
+  // A handle that only names the file: it can still be put in place, but waiting for its content fails.
+  const int name = open(("/proc/self/fd/" + std::to_string(file.handle())).c_str(), O_PATH);
+  ASSERT_EQ(dup2(name, file.handle()), file.handle());
+  close(name);
+  EXPECT_FALSE(Commit(file));
+  EXPECT_EQ(ReadFile(At("a")), "old");
 }
 
 TEST_F(FileSystem, InterpretsTheEnvironment) {
