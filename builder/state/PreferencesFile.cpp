@@ -96,10 +96,10 @@ void CPreferences::ReadFile(QIODevice& file) {
 
 bool CPreferences::ArchiveFile(const QString& path) {
   if (!QFile::exists(path)) return true;
+  QFile file(path);
+  if (!file.open(QIODevice::ReadOnly)) return false;
   QString writer;
   try {
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly)) return false;
     CheckSignature(file);
     CbInflateDevice inflate(file);
     CbStreamReadBinary stream(inflate);
@@ -111,5 +111,6 @@ bool CPreferences::ArchiveFile(const QString& path) {
   if (writer == c_PRODUCT_VERSION) return true;
   const KvFileSystem::SPathParts parts = KvFileSystem::SplitPath(path);
   const QString time = QLocale::c().toString(QDateTime::currentDateTime(), "yyyy-MM-dd_HHmmss");
-  return QFile::copy(path, Text("%s%s_v%s_archived_%s.%s", parts.folder, parts.title, writer, time, parts.extension));
+  const QString archive = Text("%s%s_v%s_archived_%s.%s", parts.folder, parts.title, writer, time, parts.extension);
+  return file.seek(0) && KvFileSystem::ReplaceFile(archive, file.readAll());  // QFile::copy overlooks a full disk
 }

@@ -51,6 +51,15 @@ class CWaitingFile {
   bool TakePlace() const {
     return std::rename(QFile::encodeName(GetPath()).constData(), QFile::encodeName(target_).constData()) == 0;
   }
+  /// Both or none: supports of one export must not lie beside the models of another.
+  bool TakePlaceBefore(const CWaitingFile& other) const {
+    std::optional<QByteArray> before;
+    if (QFile old(target_); old.open(QIODevice::ReadOnly)) before = old.readAll();
+    if (!TakePlace()) return false;
+    if (other.TakePlace()) return true;
+    if (!before || !KvFileSystem::ReplaceFile(target_, *before)) QFile::remove(target_);
+    return false;
+  }
 
  private:
   /// Programs that were killed leave their folders; nobody writes at one for an hour.
@@ -105,7 +114,8 @@ bool CVNBState::ExportPlatformFiles(const QUuid& uuid, const QString& platformPa
     if (!goOn("Write separate components", 0.5)) return false;
     if (!write(separate, separateFile.emplace(separatePath))) return false;
   }
-  return goOn("Write print file", 0.6) && (!separateFile || separateFile->TakePlace()) && printFile.TakePlace();
+  if (!goOn("Write print file", 0.6)) return false;
+  return separateFile ? separateFile->TakePlaceBefore(printFile) : printFile.TakePlace();
 }
 
 /// The models that were printed and whose model directory allows it. Those beside the platform still wait.

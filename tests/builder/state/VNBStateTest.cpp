@@ -198,6 +198,17 @@ TEST_F(VNBState, ExportsModelsWithTheirHandedness) {
   }
 }
 
+TEST_F(VNBState, LeavesNoNewSupportsBesideAnOldPrintFile) {
+  AddModel(folder.filePath("a/x.stl"));
+  const QString print = folder.filePath("out/print.stl"), separate = folder.filePath("out/separate.stl");
+  QDir().mkpath(print);  // cannot be replaced, as a file that the printer holds open on a network drive
+  EXPECT_FALSE(state.ExportPlatformFiles(platform, print, separate));
+  EXPECT_EQ(ReadFile(separate), "missing");
+  WriteFile(separate, "old");
+  EXPECT_FALSE(state.ExportPlatformFiles(platform, print, separate));
+  EXPECT_EQ(ReadFile(separate), "old");
+}
+
 TEST_F(VNBState, LeavesNoEmptyFolderBehind) {
   AddModel(folder.filePath("a/x.stl"));
   EXPECT_TRUE(state.MoveProcessedModelFiles(platform, folder.filePath("done")));
