@@ -87,11 +87,12 @@ bool ReplaceFile(const QString& path, const QByteArray& content) {
 }
 
 bool Commit(QSaveFile& file) {
-  // A network drive may tell only now that it is full, and commit() does not listen.
-  if (file.flush() && Sync(file.handle())) return file.commit();
+  if (Flush(file)) return file.commit();
   file.cancelWriting();
   return false;
 }
+
+bool Flush(QFileDevice& file) { return file.flush() && Sync(file.handle()); }
 
 bool AppendFile(const QString& source, const QString& target) {
   QFile from(source), to(target);

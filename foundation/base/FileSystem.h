@@ -39,6 +39,8 @@ bool ReplaceFile(const QString& path, const QByteArray& content);
 /// Does the same for a file that was written piece by piece. QSaveFile's own commit() also replaces the old file when
 /// the last piece found no room on the disk.
 bool Commit(QSaveFile& file);
+/// Waits until the disk has what was written. A network drive may tell only now that it is full.
+bool Flush(QFileDevice& file);
 /// Appends the source's content; a missing target is created. False on any failure.
 bool AppendFile(const QString& source, const QString& target);
 

@@ -1,5 +1,6 @@
 #include "foundation/base/OptionStore.h"
 
+#include <QDataStream>
 #include <QDir>
 #include <QFile>
 #include <QStandardPaths>
@@ -22,11 +23,62 @@ CbVariant Parse(const QString& text, uint32_t code) {
   return value;
 }
 
+// The INI file is written here, not by Qt: its own format puts an empty file in the old one's place when the disk is
+// full, and calls that a success. Numbers and texts of one line stand as they are, all else as "@Base64(...)".
+
+const QByteArray c_general = "General", c_encoded = "@Base64(";
+
+QByteArray Encode(const QVariant& value) {
+  const QByteArray text = value.toString().toUtf8();
+  const int type = value.typeId();
+  const bool isText = type == QMetaType::QString || type == QMetaType::Int || type == QMetaType::UInt;
+  if (isText && !text.contains('\n') && !text.contains('\r') && !text.startsWith(c_encoded)) return text;
+  QByteArray bytes;
+  QDataStream stream(&bytes, QIODevice::WriteOnly);
+  stream << value;
+  return c_encoded + bytes.toBase64() + ')';
+}
+
+QVariant Decode(const QByteArray& text) {
+  if (!text.startsWith(c_encoded)) return QString::fromUtf8(text);
+  QDataStream stream(QByteArray::fromBase64(text.mid(c_encoded.size())));
+  QVariant value;
+  stream >> value;
+  return value;
+}
+
+bool ReadIni(QIODevice& file, QSettings::SettingsMap& values) {
+  QByteArray group;
+  for (QByteArray line : file.readAll().split('\n')) {
+    if (line.endsWith('\r')) line.chop(1);
+    if (line.startsWith('[') && line.endsWith(']')) {
+      const QByteArray section = line.mid(1).chopped(1);
+      group = section == c_general ? QByteArray() : section + '/';
+    } else if (const qsizetype sign = line.indexOf('='); sign > 0) {
+      values[QString::fromUtf8(group + line.left(sign))] = Decode(line.mid(sign + 1));
+    }
+  }
+  return true;
+}
+
+bool WriteIni(QIODevice& file, const QSettings::SettingsMap& values) {
+  std::map<QByteArray, QByteArray> sections;
+  for (const auto& [key, value] : values.asKeyValueRange()) {
+    const qsizetype slash = key.indexOf(u'/');
+    sections[slash < 0 ? c_general : key.left(slash).toUtf8()] +=
+        key.mid(slash + 1).toUtf8() + '=' + Encode(value) + '\n';
+  }
+  QByteArray content;
+  for (const auto& [section, lines] : sections) content += '[' + section + "]\n" + lines + '\n';
+  return file.write(content) == content.size() && KvFileSystem::Flush(dynamic_cast<QFileDevice&>(file));
+}
+
 }  // namespace
 
 std::unique_ptr<QSettings> Open() {
+  static const QSettings::Format c_format = QSettings::registerFormat("ini", ReadIni, WriteIni);
   const QString folder = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation);
-  return std::make_unique<QSettings>(folder + "/Quelb/VNBuilder 6.ini", QSettings::IniFormat);
+  return std::make_unique<QSettings>(folder + "/Quelb/VNBuilder 6.ini", c_format);
 }
 
 Options Read(const QString& group) {

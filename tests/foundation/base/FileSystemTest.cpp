@@ -10,6 +10,7 @@
 
 #include <QDir>
 #include <QSaveFile>
+#include <QSize>
 #include <QTemporaryDir>
 
 #include "foundation/base/Help.h"
@@ -18,6 +19,20 @@
 namespace {
 
 using namespace KvFileSystem;
+
+/// Files end after so many bytes, as if the disk were full.
+template <class Write>
+bool WithRoomFor(rlim_t bytes, Write write) {
+  rlimit before;
+  getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit full = {bytes, before.rlim_max};
+  const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &full);
+  const bool isWritten = write();
+  setrlimit(RLIMIT_FSIZE, &before);
+  std::signal(SIGXFSZ, oldHandler);
+  return isWritten;
+}
 
 void WriteFile(const QString& path, const QByteArray& content) {
   QFile file(path);
@@ -76,15 +91,7 @@ TEST_F(FileSystem, NeverLosesAFileWhenMoving) {
 
 TEST_F(FileSystem, KeepsTheOldFileWhenTheDiskIsFull) {
   WriteFile(At("a"), "old");
-  rlimit before;
-  getrlimit(RLIMIT_FSIZE, &before);
-  const rlimit full = {5, before.rlim_max};  // files end after 5 bytes, as if there were no more room
-  const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
-  setrlimit(RLIMIT_FSIZE, &full);
-  const bool isReplaced = ReplaceFile(At("a"), "something new");
-  setrlimit(RLIMIT_FSIZE, &before);
-  std::signal(SIGXFSZ, oldHandler);
-  EXPECT_FALSE(isReplaced);
+  EXPECT_FALSE(WithRoomFor(5, [&] { return ReplaceFile(At("a"), "something new"); }));
   EXPECT_EQ(ReadFile(At("a")), "old");
   EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files).size(), 1);
 
@@ -102,6 +109,26 @@ TEST_F(FileSystem, KeepsTheOldFileWhenTheNewOneDoesNotReachTheDisk) {
   close(name);
   EXPECT_FALSE(Commit(file));
   EXPECT_EQ(ReadFile(At("a")), "old");
+}
+
+TEST_F(FileSystem, KeepsTheOptionsOnAFullDisk) {
+  qputenv("XDG_CONFIG_HOME", QFile::encodeName(folder.path()));
+  const QVariantMap values = {{"DataPath", "/a=b, c/ "},
+                              {"Lines", "1\n2"},
+                              {"Like another", "@Base64(AAAA)"},
+                              {"GUI 6.0/Size", QSize(3, 4)},
+                              {"GUI 6.0/More/Bytes", QByteArray(2000, '\0')},
+                              {"Recent", QStringList{"ä", "b"}}};
+  for (const QString& key : values.keys()) OptionStore::Open()->setValue(key, values[key]);
+
+  const int lockFile = 500;
+  EXPECT_FALSE(WithRoomFor(lockFile, [] { return OptionStore::Write("Other", {{"a", true}}); }));
+
+  // As the next run finds them: this one has them in memory.
+  const auto store = OptionStore::Open();
+  ASSERT_TRUE(QFile::copy(store->fileName(), At("next.ini")));
+  const QSettings next(At("next.ini"), store->format());
+  for (const QString& key : values.keys()) EXPECT_EQ(next.value(key), values[key]) << key.toStdString();
 }
 
 TEST_F(FileSystem, InterpretsTheEnvironment) {
