@@ -109,6 +109,15 @@ CbMatrix4Rf GetInverseTranspose(const CbMatrix4Rf& matrix) {
   }
 }
 
+/// Without a debug context nobody would hear of it, and the texture would stay without texels.
+void CheckTextureSize(uint32_t width, uint32_t height) {
+  GLint largest = 0;
+  glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest);
+  if (std::max(width, height) > uint32_t(largest)) {
+    throw CException(CException::OutOfMemory, "The picture is too large for the graphics device.");
+  }
+}
+
 uint32_t CountLevels(uint32_t width, uint32_t height) {
   uint32_t levels = 1;
   for (uint32_t size = std::max(width, height); size > 1; size /= 2) ++levels;
@@ -210,6 +219,7 @@ void CDevice::ReleaseThread() { impl_->context.Release(); }
 
 std::shared_ptr<CTexture2D> CDevice::CreateTexture(uint32_t width, uint32_t height, EFormat format, bool mipmaps) {
   impl_->Use();
+  CheckTextureSize(width, height);
   const SFormat& f = GetFormat(format);
   const uint32_t levels = mipmaps ? CountLevels(width, height) : 1;
   GLuint name = 0;
@@ -236,6 +246,7 @@ std::shared_ptr<CRenderTarget> CDevice::CreateRenderTarget(uint32_t width, uint3
 
 std::shared_ptr<CDepthStencil> CDevice::CreateDepthStencil(uint32_t width, uint32_t height, EDepthFormat format) {
   impl_->Use();
+  CheckTextureSize(width, height);
   GLuint name = 0;
   glCreateTextures(GL_TEXTURE_2D, 1, &name);
   std::unique_ptr<CHandle> handle = impl_->MakeHandle(CHandle::EKind::Texture, name);
