@@ -42,10 +42,9 @@ void main() {
   toEye = viewPosition - (position * matWorld).xyz;
 
   vec3 normal = getUnit(worldNormal);
-  // Missing lights are black. With fixed indices the first ones are much faster on the software renderer.
-  addLight(lights[0], normal);
-  addLight(lights[1], normal);
-  for (int i = 2; i < iNumberOfLights; ++i) addLight(lights[i], normal);
+  // Missing lights are black. A loop of fixed length is unrolled; one up to iNumberOfLights costs the software renderer
+  // a quarter of its time for the vertices, even when it has nothing to do.
+  for (int i = 0; i < lights.length(); ++i) addLight(lights[i], normal);
   vec4 base = getBaseColor();
   litColor = vec4(clamp(diffuseSum * base.rgb + ambientSum * materialAmbient, 0.0, 1.0), base.a);
 }

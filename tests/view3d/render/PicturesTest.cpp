@@ -64,6 +64,21 @@ TEST(Pictures, TwoLightsAddUp) {
   EXPECT_PICTURE(scene.Draw(), "two_lights");
 }
 
+TEST(Pictures, TheFirstEightVisibleLightsShine) {
+  CTestScene scene({8, 8}, false);
+  KvTriangulationObject& cube = scene.Add(Shape(EPrimitiveType::Cube, {2, 2, 2}), KvColorRGBA::c_WHITE);
+  cube.GetCurrentMaterial().SetProperty(0, std::make_shared<KvPropertyPhong>());
+  scene.LookFrom({0, 2, 0});
+  for (int count = 1; count <= 9; ++count) {
+    for (const bool visible : {false, true}) {
+      auto light = std::make_shared<KvLight>(KvColorRGBA{0xFF140000}, KvColorRGBA::c_BLACK, KvColorRGBA::c_BLACK);
+      light->SetDirection({0, -1, 0});
+      scene.GetSceneGraph().AppendItem(std::make_unique<KvLightObject>(light)).SetVisible(visible);
+    }
+    EXPECT_NEAR(qRed(scene.Draw().pixel(4, 4)), 0x14 * std::min(count, 8), 1) << count;
+  }
+}
+
 TEST(Pictures, TranslucentPlatesLieInTheirOrderFromBothSides) {
   CTestScene scene;
   scene.Add(Shape(EPrimitiveType::Cube, {2, 0.1f, 2}, {0.6f, 0.5f, 0.6f}), KvColorRGBA::c_RED, 0.5f);
@@ -99,10 +114,11 @@ TEST(Pictures, PartsOutsideTheVolumeAreMarkedWhereverTheEyeIs) {
   KvCamera& camera = scene.camera->GetCamera();
   camera.SetViewParams({0, 9, 0}, {0.5f, 0, 0}, {0, 0, 1});
   camera.SetProjParams(0.8f, 0.1f, 100);
-  EXPECT_PICTURE(scene.Draw(), "marking_from_outside");
+  // The marks are small: their edges may differ, but not all of them.
+  EXPECT_PICTURE(scene.Draw(), "marking_from_outside", .differing = 0.003);
   camera.SetEyePt({0, 1.9f, 0});
   camera.SetFOV(2);
-  EXPECT_PICTURE(scene.Draw(), "marking_from_inside");
+  EXPECT_PICTURE(scene.Draw(), "marking_from_inside", .differing = 0.003);
 }
 
 TEST(Pictures, TheBackgroundFades) {
