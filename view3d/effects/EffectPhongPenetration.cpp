@@ -3,7 +3,9 @@
 #include <QScopeGuard>
 #include <algorithm>
 #include <array>
+#include <iterator>
 #include <optional>
+#include <span>
 
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/Effect.h"
@@ -23,9 +25,35 @@ const CbRTTI KvEffectPhongPenetration::RTTI{
 
 namespace {
 
-constexpr uint32_t c_mostPlanes = 200;  // looking at more costs more than it saves
-constexpr size_t c_mostLooks = 4096;
+// Looking at more planes, with an object's box and with its vertices, costs more than it saves.
+constexpr size_t c_mostPlanes = 2000, c_mostNearPlanes = 100;
 constexpr float c_touching = 1e-3f;  // what stands on the floor of a volume is inside
+
+bool AreBehind(std::span<const CbVector3f> points, const CbMatrix4Rf& toPlane, const KvPlane& plane) {
+  // The distance from the plane, as a function of the points as they are.
+  const CbVector3f& normal = plane.GetNormal();
+  const CbVector3f slope{Dot(toPlane.GetRow(0), normal), Dot(toPlane.GetRow(1), normal),
+                         Dot(toPlane.GetRow(2), normal)};
+  const float limit = c_touching - plane.GetDistance(toPlane.GetRow(3));
+  return std::ranges::all_of(points, [&](const CbVector3f& point) { return Dot(slope, point) < limit; });
+}
+
+/// The box tells it for most planes. But that of a turned model reaches through the floor and the walls that the model
+/// stands close to; there the vertices decide. False also when that would take too long.
+bool IsBehindAll(KvSceneObject& object, const CbMatrix4Rf& toPlanes, std::span<const KvPlane> planes) {
+  std::array<CbVector3f, 8> corners;
+  for (uint32_t i = 0; i < corners.size(); ++i) corners[i] = object.GetBoundingBox().GetCorner(int(i));
+  std::vector<KvPlane> near;
+  std::ranges::copy_if(planes, std::back_inserter(near),
+                       [&](const KvPlane& plane) { return !AreBehind(corners, toPlanes, plane); });
+  if (near.empty()) return true;
+
+  const auto* const model = dynamic_cast<const KvTriangulationObject*>(&object);
+  const auto mesh = model ? model->GetScopedAccessRead() : nullptr;
+  return mesh && near.size() <= c_mostNearPlanes && std::ranges::all_of(near, [&](const KvPlane& plane) {
+           return AreBehind(mesh->GetPositions(), toPlanes, plane);
+         });
+}
 
 }  // namespace
 
@@ -97,18 +125,6 @@ void KvEffectPhongPenetration::DrawShader(Graphics::CDevice& device, KvSceneObje
     if (volume.object->GetForceInit()) volume.object->Init(device);
   }
 
-  // Most objects lie either within or beside all volumes: these need a single look.
-  std::optional<bool> isInside = findPlace(*object);
-  if (!isInside && !isPlainDrawing()) isInside = mode_ == EPenetrationMode::Outside;  // the stencil is in use
-  if (isInside) {
-    if (*isInside == (mode_ == EPenetrationMode::Inside)) {
-      drawMarked(device, object, attribute, *phong);
-    } else {
-      drawNormal(device, object, attribute, property);
-    }
-    return;
-  }
-
   const auto draw = [&](bool marked) {
     if (marked) {
       drawMarked(device, object, attribute, *phong);
@@ -116,6 +132,12 @@ void KvEffectPhongPenetration::DrawShader(Graphics::CDevice& device, KvSceneObje
       drawNormal(device, object, attribute, property);
     }
   };
+  // Most objects lie either within or beside all volumes: these need a single look.
+  if (const std::optional<bool> isInside = findPlace(*object)) {
+    return draw(*isInside == (mode_ == EPenetrationMode::Inside));
+  }
+  if (!isPlainDrawing()) return draw(false);  // the stencil counts transparent surfaces just now
+
   KvRenderStatesGuard captured(device);
   KvRenderStates states = captured.GetStates();
   Graphics::CDepthStencilStateDesc& depthStencil = states.GetDepthStencilState();
@@ -206,33 +228,12 @@ void KvEffectPhongPenetration::SVolume::UpdatePlanes() {
   if (revision == current) return;
   revision = current;
   planes.clear();
-  looks.clear();
   if (!mesh || mesh->GetTriangleCount() > c_mostPlanes || Geometry::CountOpenEdges(*mesh) != 0) return;
   const std::span<const CbVector3f> positions = mesh->GetPositions();
   for (const std::array<uint32_t, 3>& t : mesh->GetTriangles()) {
     const KvPlane plane(positions[t[0]], positions[t[1]], positions[t[2]]);
     if (plane.GetNormal() != CbVector3f()) planes.push_back(plane);
   }
-}
-
-// Behind the planes of all triangles of a closed surface is inside, whatever its shape.
-bool KvEffectPhongPenetration::SVolume::Contains(const CbVector3f& point) const {
-  return std::ranges::all_of(planes, [&](const KvPlane& plane) { return plane.GetDistance(point) < c_touching; });
-}
-
-// The box of a tilted mesh reaches through floor and walls where the mesh itself does not.
-bool KvEffectPhongPenetration::SVolume::ContainsMesh(KvSceneObject& other, const CbMatrix4Rf& toVolume) {
-  auto* const meshObject = dynamic_cast<KvTriangulationObject*>(&other);
-  if (!meshObject) return false;
-  const std::shared_ptr<const Geometry::CTriangulation> mesh = meshObject->GetScopedAccessRead();
-  if (!mesh) return false;
-  if (looks.size() > c_mostLooks) looks.clear();
-  SLook& look = looks[&other];
-  if (look.revision != mesh->GetRevision() || look.toVolume != toVolume) {
-    const auto isInside = [&](const CbVector3f& point) { return Contains(toVolume.TransformPoint(point)); };
-    look = {mesh->GetRevision(), toVolume, std::ranges::all_of(mesh->GetPositions(), isInside)};
-  }
-  return look.isInside;
 }
 
 std::optional<bool> KvEffectPhongPenetration::findPlace(KvSceneObject& object) {
@@ -249,13 +250,12 @@ std::optional<bool> KvEffectPhongPenetration::findPlace(KvSceneObject& object) {
     } catch (const KvExceptionNotInvertible&) {
       return {};
     }
-    std::array<CbVector3f, 8> corners;
-    for (uint32_t i = 0; i < 8; ++i) corners[i] = toVolume.TransformPoint(box.GetCorner(int(i)));
-
-    if (!box.Transform(toVolume).Intersects(volume.object->GetBoundingBox())) continue;
-    const auto isInside = [&](const CbVector3f& corner) { return volume.Contains(corner); };
-    if (!std::ranges::all_of(corners, isInside) && !volume.ContainsMesh(object, toVolume)) return {};
-    ++around;
+    // Behind the planes of all triangles of a closed surface is inside, whatever its shape.
+    if (IsBehindAll(object, toVolume, volume.planes)) {
+      ++around;
+    } else if (box.Transform(toVolume).Intersects(volume.object->GetBoundingBox())) {
+      return {};
+    }
   }
   return around == 1;
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <map>
 #include <optional>
 #include <vector>
 
@@ -68,20 +67,12 @@ class KvEffectPhongPenetration : public KvEffectPhong {
 
  private:
   struct SVolume {
-    struct SLook {
-      uint64_t revision = 0;
-      CbMatrix4Rf toVolume;
-      bool isInside = false;
-    };
     void UpdatePlanes();
-    bool Contains(const CbVector3f& point) const;
-    bool ContainsMesh(KvSceneObject& other, const CbMatrix4Rf& toVolume);
 
     KvTriangulationObject* object = nullptr;
     std::vector<uint32_t> attributes;  // empty: all of it
     std::vector<KvPlane> planes;       // of its triangles; none when there are too many or the surface has holes
     uint64_t revision = 0;             // of the triangulation that they were made from
-    std::map<const KvSceneObject*, SLook> looks;  // the last ones at meshes; the objects may be gone
   };
 
   void drawNormal(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute, KvShaderProperty* property);

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "foundation/shapes/MeshAlgorithms.h"
+#include "foundation/shapes/Primitive.h"
 #include "tests/support/Meshes.h"
 #include "tests/view3d/Scenes.h"
 #include "view3d/effects/EffectPhongPenetration.h"
@@ -69,6 +71,33 @@ TEST_F(PhongPenetrationTest, AMeshIsInsideThoughItsBoxIsNot) {
   ball.SetData(std::make_shared<Geometry::CTriangulation>(TestMeshes::MakeBall(1.2f)));
   ball.Update();
   EXPECT_EQ(GetLook(scene.Draw(), 40), Own);
+}
+
+// The box of the turned ball reaches far through the wall; only the ball itself counts.
+TEST_F(PhongPenetrationTest, DrawsOnceWhatLiesInside) {
+  struct CCounted : KvTriangulationObject {
+    using KvTriangulationObject::KvTriangulationObject;
+    int32_t DrawGeometry(Graphics::CDevice&, uint32_t) override { return ++draws, 0; }
+    using KvTriangulationObject::DrawGeometry;
+    int draws = 0;
+  };
+  auto& model = scene.GetSceneGraph().AppendItem(
+      std::make_unique<CCounted>(std::make_shared<Geometry::CTriangulation>(TestMeshes::MakeBall(1))));
+  model.GetMaterial(KvSceneObject::eOS_Normal).SetShader(0, &effect);
+  model.SetRotation(CbMatrix4Rf::CreateRotation({0, 0, 1}, 0.8f));
+
+  Geometry::CTriangulation round = Geometry::MakePrimitive(Geometry::EPrimitiveType::Cylinder, {.tessellation = 4});
+  Geometry::Transform(round, CbMatrix4Rf::CreateScaling({6, 6, 6}) * CbMatrix4Rf::CreateTranslation({0, 0, -3}));
+  for (const Geometry::CTriangulation& shape : {TestMeshes::MakeBox({-3, -3, -3}, {3, 3, 3}), round}) {
+    volume.SetData(std::make_shared<Geometry::CTriangulation>(shape));
+    volume.Update();
+    for (const auto& [x, draws] : {std::pair{0.0f, 1}, {1.95f, 1}, {2.05f, 2}, {-1.95f, 1}, {-2.05f, 2}, {9.0f, 1}}) {
+      model.SetTranslation({x, 0, 0});
+      model.draws = 0;
+      scene.Draw();
+      EXPECT_EQ(model.draws, draws) << "at " << x << " in " << shape.GetTriangleCount() << " triangles";
+    }
+  }
 }
 
 TEST_F(PhongPenetrationTest, LeavesNoTraces) {
