@@ -1,6 +1,7 @@
 #include "view3d/effects/EffectTransparencyDepthPeelingSRT.h"
 
 #include <QScopeGuard>
+#include <vector>
 
 #include "foundation/base/StreamBinary.h"
 #include "foundation/graphics/Device.h"
@@ -9,6 +10,7 @@
 #include "foundation/math/Vector.h"
 #include "view3d/objects/GroupObject.h"
 #include "view3d/objects/QuadObject.h"
+#include "view3d/render/RenderStates.h"
 
 using namespace Graphics;
 
@@ -64,6 +66,12 @@ CDepthStencilStateDesc MakeCompositingDepthStencil() {
 
 }  // namespace
 
+struct KvEffectTransparencyDepthPeelingSRT::SLayers {
+  std::vector<std::shared_ptr<CRenderTarget>> colors;
+  std::shared_ptr<CDepthStencil> depths[2];  // used in turns
+  KvQuadObject quad;
+};
+
 KvEffectTransparencyDepthPeelingSRT::KvEffectTransparencyDepthPeelingSRT()
     : KvEffectTransparency("effect transparency depth peeling srt") {
   SetEffectResource(1202);
@@ -80,26 +88,22 @@ std::shared_ptr<CTexture2D> KvEffectTransparencyDepthPeelingSRT::GetPreviousDept
   return previousDepthLayer_ ? previousDepthLayer_->GetTexture() : nullptr;
 }
 
-int32_t KvEffectTransparencyDepthPeelingSRT::Init(CDevice& device) {
-  if (const int32_t status = KvEffectTransparency::Init(device); status != 0) return status;
+void KvEffectTransparencyDepthPeelingSRT::createLayers(CDevice& device) {
   const CViewport viewport = device.GetViewport();
   const auto width = static_cast<uint32_t>(viewport.x + viewport.width);
   const auto height = static_cast<uint32_t>(viewport.y + viewport.height);
-  colorLayers_.clear();
+  auto layers = std::make_unique<SLayers>();
   for (uint32_t i = 0; i < maxPassesCount_; ++i) {
-    colorLayers_.push_back(device.CreateRenderTarget(width, height, EFormat::Color));
+    layers->colors.push_back(device.CreateRenderTarget(width, height, EFormat::Color));
   }
-  for (auto& layer : depthLayers_) layer = device.CreateDepthStencil(width, height, EDepthFormat::Depth32F);
-  quad_ = std::make_unique<KvQuadObject>();
-  quad_->InitFullScreen(device);
-  return 0;
+  for (auto& depths : layers->depths) depths = device.CreateDepthStencil(width, height, EDepthFormat::Depth32F);
+  layers->quad.InitFullScreen(device);
+  layers_ = std::move(layers);  // all or nothing: after a failure the next picture tries again
 }
 
 int32_t KvEffectTransparencyDepthPeelingSRT::Release() {
-  colorLayers_.clear();
-  for (auto& layer : depthLayers_) layer = nullptr;
+  layers_ = nullptr;
   previousDepthLayer_ = nullptr;
-  quad_ = nullptr;
   return KvEffectTransparency::Release();
 }
 
@@ -178,6 +182,7 @@ void KvEffectTransparencyDepthPeelingSRT::DrawShader(CDevice& device, KvSceneObj
   pass_ = ERenderingPass::Complexity;
   object->DrawAll(device, true);
   if (hasDrawn_) {  // most scenes have nothing transparent
+    if (!layers_) createLayers(device);
     peel(device, *object);
     composite(device);
   }
@@ -187,15 +192,15 @@ void KvEffectTransparencyDepthPeelingSRT::DrawShader(CDevice& device, KvSceneObj
 
 void KvEffectTransparencyDepthPeelingSRT::peel(CDevice& device, KvSceneObject& object) {
   const CRenderTargetsSnapshot targets(device);
-  for (size_t layer = 0; layer < colorLayers_.size(); ++layer) {
-    CDepthStencil* const depths = depthLayers_[layer % 2].get();
+  for (size_t layer = 0; layer < layers_->colors.size(); ++layer) {
+    CDepthStencil* const depths = layers_->depths[layer % 2].get();
     device.SetTargets({}, depths);
     device.Clear(*depths, EClear::Depth, 1, 0);
     pass_ = layer == 0 ? ERenderingPass::FirstLayer : ERenderingPass::NextLayer;
-    previousDepthLayer_ = layer == 0 ? nullptr : depthLayers_[(layer - 1) % 2];
+    previousDepthLayer_ = layer == 0 ? nullptr : layers_->depths[(layer - 1) % 2];
     object.DrawAll(device, true);
 
-    CRenderTarget* const colors = colorLayers_[layer].get();
+    CRenderTarget* const colors = layers_->colors[layer].get();
     device.SetTargets({&colors, 1}, depths);
     device.Clear(*colors, {0, 0, 0, 0});
     pass_ = ERenderingPass::Colors;
@@ -206,12 +211,12 @@ void KvEffectTransparencyDepthPeelingSRT::peel(CDevice& device, KvSceneObject& o
 void KvEffectTransparencyDepthPeelingSRT::composite(CDevice& device) {
   pass_ = ERenderingPass::Compositing;
   SetTechnique("TransparencyDepthPeelingSingleRTCompositing");
-  for (size_t layer = colorLayers_.size(); layer-- > 0;) {
+  for (size_t layer = layers_->colors.size(); layer-- > 0;) {
     currentLayer_ = static_cast<uint32_t>(layer);
-    getEffect()->SetTexture("texColor", colorLayers_[layer]->GetTexture());
+    getEffect()->SetTexture("texColor", layers_->colors[layer]->GetTexture());
     EnableRenderStates(device);
     getEffect()->Apply(0);
-    quad_->DrawGeometry(device);
+    layers_->quad.DrawGeometry(device);
   }
 }
 
@@ -226,5 +231,5 @@ void KvEffectTransparencyDepthPeelingSRT::Serialize(CbStreamReadBinary& stream) 
   KvEffectTransparency::Serialize(stream);
   const uint32_t count = stream.Read<uint32_t>();
   if (count > c_mostStoredPasses) throw CbExceptionStream("A scene with too many transparent layers.");
-  maxPassesCount_ = count;  // counts from the next initialisation on
+  maxPassesCount_ = count;  // counts when the layers are next made
 }

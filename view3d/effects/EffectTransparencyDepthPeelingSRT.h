@@ -1,15 +1,9 @@
 #pragma once
 
-#include <vector>
-
 #include "view3d/effects/EffectTransparency.h"
-#include "view3d/render/RenderStates.h"
-
-class KvQuadObject;
 
 namespace Graphics {
 class CDepthStencil;
-class CRenderTarget;
 class CTexture2D;
 }  // namespace Graphics
 
@@ -41,7 +35,6 @@ class KvEffectTransparencyDepthPeelingSRT : public KvEffectTransparency {
   /// Null but for NextLayer.
   std::shared_ptr<Graphics::CTexture2D> GetPreviousDepthTexture() const;
 
-  int32_t Init(Graphics::CDevice& device) override;
   int32_t Release() override;
   void OnBeforeResizeBuffers(Graphics::CDevice& device) override;
 
@@ -59,13 +52,14 @@ class KvEffectTransparencyDepthPeelingSRT : public KvEffectTransparency {
   void Serialize(CbStreamReadBinary& stream) override;
 
  private:
+  struct SLayers;
+
+  void createLayers(Graphics::CDevice& device);
   void peel(Graphics::CDevice& device, KvSceneObject& object);
   void composite(Graphics::CDevice& device);
 
-  std::vector<std::shared_ptr<Graphics::CRenderTarget>> colorLayers_;
-  std::shared_ptr<Graphics::CDepthStencil> depthLayers_[2];  // used in turns
+  std::unique_ptr<SLayers> layers_;  // each as large as the picture, so made only when something is transparent
   std::shared_ptr<Graphics::CDepthStencil> previousDepthLayer_;
-  std::unique_ptr<KvQuadObject> quad_;
   uint32_t maxPassesCount_ = 4;
   uint32_t currentLayer_ = 0;  // while compositing
   ERenderingPass pass_ = ERenderingPass::None;

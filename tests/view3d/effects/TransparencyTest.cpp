@@ -77,6 +77,16 @@ TEST_F(TransparencyTest, ShowsAsManyLayersAsItMay) {
   EXPECT_EQ(scene.Draw().size(), QSize(100, 90));
 }
 
+TEST_F(TransparencyTest, TriesAgainWhenThereWasNoRoomForTheLayers) {
+  AddPlate(1, c_red, 0.5f);
+  Graphics::CDevice& device = *scene.GetDevice();
+  const Graphics::CViewport viewport = device.GetViewport();
+  device.SetViewport({0, 0, 1e6f, 1});  // no texture is as wide
+  EXPECT_FALSE(scene.Render());
+  device.SetViewport(viewport);
+  ExpectMiddle(Blend({{c_red, 0.5f}}));
+}
+
 TEST_F(TransparencyTest, ShowsTheFarSideThroughTransparentVertexColors) {
   Geometry::CTriangulation box = TestMeshes::MakeBox({-1, -1, -1}, {1, 1, 1});
   box.GetOrCreate(Geometry::Attributes::Color).assign(box.GetVertexCount(), {0x80FFFFFF});
