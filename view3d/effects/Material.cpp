@@ -1,5 +1,6 @@
 #include "view3d/effects/Material.h"
 
+#include <QScopeGuard>
 #include <algorithm>
 #include <vector>
 
@@ -101,8 +102,10 @@ void KvMaterial::drawAttribute(uint32_t attribute, Graphics::CDevice& device, Kv
   object.GetRenderStates().Enable(device);
   const std::shared_ptr<KvConstantBufferUpdater> updater = object.GetConstantBufferUpdater();
   if (updater) updater->Enable(device, shader, &object, attribute, property.get());
+  const auto disable = qScopeGuard([&] {
+    if (updater) updater->Disable();
+  });
   shader->DrawShader(device, &object, attribute, property.get());
-  if (updater) updater->Disable();
 }
 
 void KvMaterial::removeAllShaders() {

@@ -1,6 +1,8 @@
 #include "view3d/render/D3DScene.h"
 
 #include <QAbstractEventDispatcher>
+#include <QFileInfo>
+#include <QSaveFile>
 #include <QScopeGuard>
 #include <QTimer>
 #include <algorithm>
@@ -8,6 +10,7 @@
 #include <cmath>
 #include <iostream>
 
+#include "foundation/base/FileSystem.h"
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/Exception.h"
 #include "foundation/shapes/Ray.h"
@@ -134,14 +137,15 @@ void KvD3DScene::OnSize(uint32_t width, uint32_t height) {
   if (width == 0 || height == 0 || (width == width_ && height == height_)) return;
   width_ = width;
   height_ = height;
+  InitiateRendering();
+  const auto resizeDevice = [&] {
+    sceneGraph_->OnBeforeResizeBuffers(*device_);
+    device_->Resize(width, height);
+  };
+  if (device_ && !attempt(resizeDevice)) dropDevice();  // it has neither size now; the next frame makes a new one
   attempt([&] {
-    if (device_) {
-      sceneGraph_->OnBeforeResizeBuffers(*device_);
-      device_->Resize(width, height);
-    }
     restoreActiveCamera();
     if (device_) onRestartDevice();
-    InitiateRendering();
     Resized.Emit();
   });
 }
@@ -171,9 +175,12 @@ bool KvD3DScene::render() {
 void KvD3DScene::drawFrame() {
   ++frameNumber_;
   forgetPick();
-  NotifyObservers(10);
-  if (!device_) startDevice();
-  renderingInitiated_ = false;
+  {
+    // Also when this fails: else the owner would ask again at once, and never come to rest.
+    const auto asked = qScopeGuard([this] { renderingInitiated_ = false; });
+    NotifyObservers(10);
+    if (!device_) startDevice();
+  }
 
   const Graphics::STargets targets = device_->GetTargets();
   for (const auto& color : targets.colors) {
@@ -215,7 +222,11 @@ void KvD3DScene::handleException(std::exception_ptr exception) {
 }
 
 void KvD3DScene::SaveScreenshot(const QString& path) const {
-  if (!picture_.save(path)) throw CbException("The picture could not be written to " + path + ".");
+  QSaveFile file(path);
+  const QByteArray format = QFileInfo(path).suffix().toLatin1();
+  if (!file.open(QIODevice::WriteOnly) || !picture_.save(&file, format.constData()) || !KvFileSystem::Commit(file)) {
+    throw CbException("The picture could not be written to " + path + ".");
+  }
 }
 
 KvColorRGBA KvD3DScene::SetBackgroundColor(KvColorRGBA color) { return std::exchange(backgroundColor_, color); }

@@ -137,7 +137,7 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
  protected:
   virtual void onCreate() {}
   virtual void onDestroy() {}     ///< not called from the destructor of this class: derived ones call Destroy in theirs
-  virtual void onStopDevice() {}  ///< the device was lost
+  virtual void onStopDevice() {}  ///< the device has failed
   virtual void onRestartDevice() {}  ///< a new one is there, or the old one in a new size
   /// Called for whatever was thrown while drawing, resizing, picking or creating; writes to the error stream.
   virtual void handleException(std::exception_ptr exception);

@@ -15,7 +15,7 @@ KvMeshVertexBuffer::KvMeshVertexBuffer(const KvMeshVertexBuffer& other)
       byteCapacity_(other.byteCapacity_),
       entryCount_(other.entryCount_),
       allocatedCount_(other.allocatedCount_) {
-  if (entryCount_) std::memcpy(data_.get(), other.data_.get(), size_t{entryCount_} * GetVertexSize());
+  if (data_) std::memcpy(data_.get(), other.data_.get(), byteCapacity_);
 }
 
 KvMeshVertexBuffer::KvMeshVertexBuffer(KvMeshVertexBuffer&& other) noexcept

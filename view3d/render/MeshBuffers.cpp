@@ -41,8 +41,9 @@ void KvMeshDeviceBuffers::Update(Graphics::CDevice& device, const KvMesh& mesh, 
     triangleCount_ += range.count;
   }
   // A triangle map without entries stands for all triangles.
-  const size_t mapped = attributes.GetInverseTriangleMap().size();
-  const bool isMapValid = mapped ? mapped <= mesh.GetTriangleCount() : triangleCount_ == mesh.GetTriangleCount();
+  const std::vector<uint32_t>& map = attributes.GetInverseTriangleMap();
+  const bool isMapValid =
+      map.empty() ? triangleCount_ == mesh.GetTriangleCount() : std::ranges::max(map) < mesh.GetTriangleCount();
   if (mesh.GetVertexCount() == 0 || triangleCount_ == 0 || !isMapValid) return;
 
   KvDrawOrder order(mesh);
@@ -70,6 +71,7 @@ void KvMeshDeviceBuffers::Update(Graphics::CDevice& device, const KvMesh& mesh, 
 void KvMeshDeviceBuffers::CachedUpdate(Graphics::CDevice& device, const KvMesh& mesh) {
   if (!hasUpdateCache_) throw CbException("The mesh was uploaded without means to update it.");
   if (!vertices_) return;
+  if (!device.IsOwner(*vertices_)) return Update(device, mesh, true);  // they went with their device
   if (mesh.GetVertexCount() != vertexCount_ || mesh.GetVertexBuffer().GetVertexDeclaration() != declaration_) {
     throw CbException("The mesh has other vertices than were uploaded.");
   }

@@ -48,6 +48,8 @@ KvSceneGraph::~KvSceneGraph() {
 
 void KvSceneGraph::makeDefaultShader() { defaultShader_ = &AppendViewItem(std::make_unique<KvEffectPhong>()); }
 
+KvShader* KvSceneGraph::GetDefaultShader() const { return defaultShader_.Get(); }
+
 // Content
 
 std::unique_ptr<KvSceneObject> KvSceneGraph::RemoveItem(KvSceneObject& object) {
@@ -57,12 +59,12 @@ std::unique_ptr<KvSceneObject> KvSceneGraph::RemoveItem(KvSceneObject& object) {
 void KvSceneGraph::Reset() {
   matrices_.clear();
   const auto renderer = transparencyManager_->GetTransparencyRenderer();
-  objects_.RemoveAllItems();
+  RemoveAllItems();
   objects_.RemoveAllLights();
   transparencyManager_->SetTransparencyRenderer(KvTransparencyManager::ETransparencyRenderer::None);
-  view_.RemoveAllItems();
-  controls_.RemoveAndDeleteAllControls();
-  postProcesses_.RemoveAllItems();
+  RemoveAllViewItems();
+  RemoveAllControls();
+  RemoveAllPostProcesses();
   constantBufferManager_ = std::make_unique<KvConstantBufferManager>();
   transparencyManager_->SetTransparencyRenderer(renderer);
   makeDefaultShader();
@@ -303,7 +305,7 @@ void KvSceneGraph::Serialize(CbStreamReadBinary& stream) {
   // The effect that draws what is transparent belongs to its manager; the stored one only kept a place in the list.
   const auto renderer = transparencyManager_->GetTransparencyRenderer();
   transparencyManager_->SetTransparencyRenderer(KvTransparencyManager::ETransparencyRenderer::None);
-  defaultShader_ = nullptr;
+  const auto restore = qScopeGuard([&] { transparencyManager_->SetTransparencyRenderer(renderer); });
   objects_.Serialize(stream);
   view_.Serialize(stream);
   defaultShader_ = dynamic_cast<KvShader*>(view_.GetObject(shaderIndex));
@@ -311,7 +313,6 @@ void KvSceneGraph::Serialize(CbStreamReadBinary& stream) {
   for (KvSceneObject* item : viewItems) {
     if (dynamic_cast<KvEffectTransparency*>(item)) view_.RemoveItem(*item);
   }
-  transparencyManager_->SetTransparencyRenderer(renderer);
   controls_.Serialize(stream);
   postProcesses_.Serialize(stream);
 }

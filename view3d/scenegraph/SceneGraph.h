@@ -54,7 +54,14 @@ class KvSceneGraph : public KvObservable, public KvObserver {
   }
   /// Gives a scene object, view item or post process back, from whatever group holds it; null when none does.
   std::unique_ptr<KvSceneObject> RemoveItem(KvSceneObject& object);
+  std::unique_ptr<KvSceneObject> RemoveViewItem(KvSceneObject& object) { return RemoveItem(object); }
+  std::unique_ptr<KvSceneObject> RemovePostProcess(KvSceneObject& effect) { return RemoveItem(effect); }
   std::unique_ptr<KvSceneControl> RemoveControl(KvSceneControl& control) { return controls_.RemoveControl(control); }
+  /// These destroy what they remove; lights stay.
+  void RemoveAllItems() { objects_.RemoveAllItems(); }
+  void RemoveAllViewItems() { view_.RemoveAllItems(); }  ///< the default shader and the transparency effect too
+  void RemoveAllPostProcesses() { postProcesses_.RemoveAllItems(); }
+  void RemoveAllControls() { controls_.RemoveAndDeleteAllControls(); }
   /// Back to the content of a new scene; only the default properties stay.
   void Reset();
 
@@ -80,7 +87,7 @@ class KvSceneGraph : public KvObservable, public KvObserver {
 
   // What objects are drawn with when they bring nothing of their own
 
-  KvShader* GetDefaultShader() const { return defaultShader_; }
+  KvShader* GetDefaultShader() const;  ///< null when it was taken out of the view items and destroyed
   const std::shared_ptr<KvShaderProperty>& GetDefaultProperty(KvSceneObject::EObjectState state) const {
     return defaultProperties_[state];
   }
@@ -151,7 +158,7 @@ class KvSceneGraph : public KvObservable, public KvObserver {
 
   std::unique_ptr<KvConstantBufferManager> constantBufferManager_;
   std::array<std::shared_ptr<KvShaderProperty>, KvSceneObject::c_stateCount> defaultProperties_;
-  KvShader* defaultShader_ = nullptr;  ///< a view item
+  KvObservablePointerWeak<KvShader> defaultShader_;  ///< a view item
   bool clippingAllowed_ = true;
   std::vector<CbMatrix4Rf> matrices_;
   KvSceneObjectList selection_;  ///< outlives the groups, which unselect what they give up

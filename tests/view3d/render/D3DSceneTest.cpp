@@ -2,6 +2,7 @@
 
 #include <malloc.h>
 
+#include <QTemporaryDir>
 #include <fstream>
 #include <thread>
 
@@ -77,6 +78,16 @@ TEST(Scene, DrawsOnlyWhatCanBeSeen) {
   EXPECT_FALSE(scene.IsRenderingInitiated());
   EXPECT_EQ(scene.GetPicture().size(), QSize(1, 1));
   EXPECT_EQ(scene.GetPicture().pixel(0, 0), KvColorRGBA::c_GOLD.value);
+}
+
+TEST(Scene, AScreenshotReplacesAFileWholeOrNotAtAll) {
+  const QTemporaryDir folder;
+  const QString path = folder.filePath("picture.png");
+  CTestScene scene;
+  scene.Draw();
+  scene.SaveScreenshot(path);
+  EXPECT_THROW(CTestScene().SaveScreenshot(path), CbException) << "it has no picture yet";
+  EXPECT_EQ(QImage(path).convertToFormat(QImage::Format_ARGB32), scene.GetPicture());
   EXPECT_THROW(scene.SaveScreenshot("/no such folder/picture.png"), CbException);
 }
 
@@ -121,6 +132,40 @@ TEST(Scene, ADeviceLostBetweenTwoObjectsLeavesNoneOut) {
   for (KvSceneObject* object : scene.GetSceneGraph().GetSceneObjects().GetObjectList()) object->Update();
   EXPECT_FALSE(scene.Render());
   EXPECT_EQ(scene.Draw(), expected);
+}
+
+TEST(Scene, AnObjectWhoseQuickUpdateWaitsComesBackOnANewDevice) {
+  CTestScene scene;
+  KvTriangulationObject& cube = AddCube(scene, {0, 0, 0});
+  scene.LookFrom({0, 2, 0});
+  const KvMeshVertexBitArray none(8);
+  cube.CachedUpdate(none);
+  const QImage expected = scene.Draw();
+  cube.CachedUpdate(none);
+  scene.Destroy();
+  scene.Create(80, 80);
+  EXPECT_EQ(scene.Draw(), expected);
+}
+
+TEST(Scene, WithoutADeviceFramesFailAndNobodyIsAskedForMore) {
+  CWatchedScene scene;
+  scene.LookAt(AddCube(scene, {0, 0, 0}), 0);
+  const QImage before = scene.Draw();
+  scene.OnSize(1000000, 80);  // more than any device can
+  EXPECT_FALSE(scene.Render());
+  EXPECT_FALSE(scene.IsRenderingInitiated()) << "the owner's idle work would try again without a pause";
+  scene.OnSize(80, 80);
+  EXPECT_EQ(scene.Draw(), before);
+}
+
+TEST(Scene, GoesOnWithoutItsViewItems) {
+  CTestScene scene;
+  AddCube(scene, {0, 0, 0});
+  scene.LookFrom({0, 2, 0});
+  scene.Draw();
+  scene.GetSceneGraph().RemoveAllViewItems();
+  ASSERT_EQ(scene.GetSceneGraph().GetDefaultShader(), nullptr);
+  EXPECT_EQ(scene.Draw().pixel(40, 40), scene.GetBackgroundColor().value);
 }
 
 TEST(Scene, TheCameraFollowsTheSize) {

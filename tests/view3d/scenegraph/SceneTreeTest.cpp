@@ -235,6 +235,7 @@ TEST(SceneTree, ASceneComesBackFromItsRecord) {
   for (qsizetype i = 0; i < record.size(); i += 7) {
     KvSceneGraph target;
     EXPECT_THROW(Restore(target, record.left(i)), CbException);
+    EXPECT_TRUE(target.GetTransparencyManager()->GetTransparencyEffect());
     QByteArray bent = record;
     bent[i] = static_cast<char>(~bent[i]);
     try {
