@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
 #include <malloc.h>
+#include <sys/resource.h>
 
 #include <QTemporaryDir>
+#include <csignal>
 #include <fstream>
 #include <thread>
 
@@ -86,7 +88,15 @@ TEST(Scene, AScreenshotReplacesAFileWholeOrNotAtAll) {
   CTestScene scene;
   scene.Draw();
   scene.SaveScreenshot(path);
-  EXPECT_THROW(CTestScene().SaveScreenshot(path), CbException) << "it has no picture yet";
+
+  rlimit before;
+  getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit full = {5, before.rlim_max};  // as if the disk had no more room
+  const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &full);
+  EXPECT_THROW(scene.SaveScreenshot(path), CbException);
+  setrlimit(RLIMIT_FSIZE, &before);
+  std::signal(SIGXFSZ, oldHandler);
   EXPECT_EQ(QImage(path).convertToFormat(QImage::Format_ARGB32), scene.GetPicture());
   EXPECT_THROW(scene.SaveScreenshot("/no such folder/picture.png"), CbException);
 }
