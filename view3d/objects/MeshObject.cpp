@@ -52,14 +52,13 @@ bool IsBesidePicture(const Graphics::CDevice& device, const KvBoundingSphere& sp
 // Drawing
 
 int32_t KvMeshObject::Init(Graphics::CDevice& device) {
-  KvSceneObject::Init(device);
   if (updatePending_ && buffers_.HasUpdateCache()) {
     buffers_.CachedUpdate(device, mesh_);
   } else {
     buffers_.Update(device, mesh_, updatePending_);
   }
   updatePending_ = false;
-  return 0;
+  return KvSceneObject::Init(device);  // only now: an upload that failed is tried again
 }
 
 int32_t KvMeshObject::Release() {

@@ -33,7 +33,12 @@ void KvMeshDeviceBuffers::ReleaseAll() {
 
 void KvMeshDeviceBuffers::Update(Graphics::CDevice& device, const KvMesh& mesh, bool keepCache) {
   ReleaseAll();
+  std::vector<uint32_t> order = upload(device, mesh);
+  if (keepCache) vertexOrder_ = std::move(order);
   hasUpdateCache_ = keepCache;
+}
+
+std::vector<uint32_t> KvMeshDeviceBuffers::upload(Graphics::CDevice& device, const KvMesh& mesh) {
   const KvMeshAttributes& attributes = mesh.GetAttributes();
   for (size_t i = 0; i < attributes.GetIDs().size(); ++i) {
     const KvMeshRange& range = attributes.GetRanges()[i];
@@ -44,7 +49,7 @@ void KvMeshDeviceBuffers::Update(Graphics::CDevice& device, const KvMesh& mesh, 
   const std::vector<uint32_t>& map = attributes.GetInverseTriangleMap();
   const bool isMapValid =
       map.empty() ? triangleCount_ == mesh.GetTriangleCount() : std::ranges::max(map) < mesh.GetTriangleCount();
-  if (mesh.GetVertexCount() == 0 || triangleCount_ == 0 || !isMapValid) return;
+  if (mesh.GetVertexCount() == 0 || triangleCount_ == 0 || !isMapValid) return {};
 
   KvDrawOrder order(mesh);
   // 16 bits reach up to vertex 65535.
@@ -65,7 +70,7 @@ void KvMeshDeviceBuffers::Update(Graphics::CDevice& device, const KvMesh& mesh, 
   vertexCount_ = vertices.GetEntryCount();
   vertices_ = device.CreateVertexBuffer(declaration_, static_cast<uint32_t>(order.vertices.size()));
   WriteVertices(device, *vertices_, vertices, order.vertices);
-  if (keepCache) vertexOrder_ = std::move(order.vertices);
+  return std::move(order.vertices);
 }
 
 void KvMeshDeviceBuffers::CachedUpdate(Graphics::CDevice& device, const KvMesh& mesh) {

@@ -28,6 +28,9 @@ class KvMeshDeviceBuffers {
   void ReleaseAll();
 
  private:
+  /// Returns the mesh's vertices in the order they were uploaded.
+  std::vector<uint32_t> upload(Graphics::CDevice& device, const KvMesh& mesh);
+
   std::shared_ptr<Graphics::CBuffer> vertices_;
   std::shared_ptr<Graphics::CBuffer> indices_;
   Graphics::CVertexDeclaration declaration_;

@@ -157,6 +157,19 @@ TEST(Scene, AnObjectWhoseQuickUpdateWaitsComesBackOnANewDevice) {
   EXPECT_EQ(scene.Draw(), expected);
 }
 
+TEST(Scene, AModelWhoseUploadFailedIsNotLeftOut) {
+  for (const bool quick : {false, true}) {
+    CTestScene scene;
+    KvTriangulationObject& cube = AddCube(scene, {0, 0, 0});
+    scene.LookFrom({0, 2, 0});
+    const QImage expected = scene.Draw();
+    quick ? cube.CachedUpdate(KvMeshVertexBitArray(8)) : cube.Update();
+    // The device refuses everything to a thread that does not have it.
+    std::thread([&] { EXPECT_THROW(cube.Init(*scene.GetDevice()), Graphics::CException); }).join();
+    EXPECT_EQ(scene.Draw(), expected) << quick;
+  }
+}
+
 TEST(Scene, WithoutADeviceFramesFailAndNobodyIsAskedForMore) {
   CWatchedScene scene;
   scene.LookAt(AddCube(scene, {0, 0, 0}), 0);
