@@ -33,7 +33,7 @@ bool MayStart(SMessageContext& context, const QString& program, const QString& s
       "A job was received from '%s' over a connection that is not secure. It wants this program to be started:\n\n%s"
       "\n\nDo you want to start it?",
       sender, program);
-  if (Operator().Ask(EIcon::Warning, c_sending, text, {EAnswer::Yes, EAnswer::No}) != EAnswer::Yes) return false;
+  if (Operator().Ask(EIcon::Danger, c_sending, text, {EAnswer::Yes, EAnswer::No}) != EAnswer::Yes) return false;
   context.Sender.clear();
   return true;
 }

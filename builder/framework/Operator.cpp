@@ -10,7 +10,7 @@ std::unique_ptr<IOperator>& CurrentOperator() {
 }  // namespace
 
 EAnswer IOperator::Ask(EIcon icon, const QString& title, const QString& text, const std::vector<EAnswer>& answers) {
-  const char* const kind = icon == EIcon::Error ? "Error" : icon == EIcon::Warning ? "Warning" : "Question";
+  const char* const kind = icon == EIcon::Error ? "Error" : icon == EIcon::Question ? "Question" : "Warning";
   std::cerr << kind << ": " << title.toStdString() << ": " << text.toStdString() << std::endl;
   return answers.empty() ? EAnswer::Ok : answers.back();
 }

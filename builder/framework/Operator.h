@@ -18,7 +18,8 @@ class CProgress {
   virtual void SetCancelText(const QString&) {}
 };
 
-enum class EIcon { Error, Warning, Question };
+/// `Danger` is a warning whose first answer must be chosen on purpose: Enter, which a scanner sends too, gives the last.
+enum class EIcon { Error, Warning, Question, Danger };
 enum class EAnswer { Ok, Cancel, Yes, No };
 
 /// How the program asks and informs whoever works with it.

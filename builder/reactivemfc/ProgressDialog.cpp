@@ -134,8 +134,9 @@ EAnswer CWindowOperator::Ask(EIcon icon, const QString& title, const QString& te
   KvMessageBoxDialog::Settings settings;
   settings.Caption = title;
   settings.Text = text;
-  settings.Icon = icon == EIcon::Error ? "Error" : icon == EIcon::Warning ? "Warning" : "Question";
+  settings.Icon = icon == EIcon::Error ? "Error" : icon == EIcon::Question ? "Question" : "Warning";
   if (!answers.empty()) settings.Buttons = answers;
+  if (icon == EIcon::Danger) settings.DefaultButton = settings.Buttons.size() - 1;
   const auto answer = static_cast<EAnswer>(KvMessageBoxDialog(GetWindowToAskAbove(), settings).DoModal());
   // Closed without a button: the last one changes nothing.
   return std::ranges::count(settings.Buttons, answer) > 0 ? answer : settings.Buttons.back();

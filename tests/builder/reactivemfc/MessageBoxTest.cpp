@@ -67,6 +67,14 @@ TEST(MessageBox, ClosedWithoutAnAnswerIsTheLastOne) {
   EXPECT_EQ(windows.Ask(EIcon::Question, "", "Replace?", {EAnswer::Yes, EAnswer::No}), EAnswer::No);
 }
 
+TEST(MessageBox, EnterAgreesToNothingDangerous) {
+  EnsureWidgetApplication();
+  for (const auto& [icon, answer] : {std::pair{EIcon::Warning, EAnswer::Yes}, {EIcon::Danger, EAnswer::No}}) {
+    QTimer::singleShot(0, [] { QTest::keyClick(QApplication::activeModalWidget(), Qt::Key_Return); });
+    EXPECT_EQ(CWindowOperator().Ask(icon, "", "Start it?", {EAnswer::Yes, EAnswer::No}), answer);
+  }
+}
+
 TEST(MessageBox, TextsAreNoMarkupAndFitTheScreen) {
   EnsureWidgetApplication();
   M::Settings settings{.Text = "<a href=\"file:///bin/sh\">x</a>"};
