@@ -4,6 +4,7 @@
 #include <QThread>
 #include <QUrl>
 
+#include "builder/erplink/Transport.h"
 #include "builder/framework/PlaceholderPattern.h"
 #include "builder/state/DataDirectory.h"
 #include "builder/state/VNBStateManager.h"
@@ -44,12 +45,10 @@ const vns::KvPropletData& GetSettings(const CPreferences& preferences, EFile fil
   return preferences.FileAndDirectorySettings;
 }
 
-bool IsURL(const QString& path) { return path.startsWith("http:") || path.startsWith("https:"); }
-
 /// With its final "/". Without a setting files go to the user's documents.
 QString MakeFolder(const QString& location) {
   if (location.isEmpty()) return KvFileSystem::GetSpecialFolder(KvFileSystem::ESpecialFolder::Documents);
-  const QString folder = IsURL(location) ? location : KvFileSystem::FromForeign(location);
+  const QString folder = ERPLink::IsURL(location) ? location : KvFileSystem::FromForeign(location);
   return folder.endsWith('/') ? folder : folder + '/';
 }
 
@@ -131,7 +130,7 @@ QString CVNBDocumentContext::GetGivenPath(EFile file) const {
   const QString* const c_paths[] = {&jobData_.DocumentFile,  &jobData_.PlatformFile,  &jobData_.SeparateComponentFile,
                                     &jobData_.ReportCSVFile, &jobData_.ReportPDFFile, &messageFile_};
   const QString& path = *c_paths[static_cast<size_t>(file)];
-  return path.isEmpty() || IsURL(path) ? path : KvFileSystem::FromForeign(path);
+  return path.isEmpty() || ERPLink::IsURL(path) ? path : KvFileSystem::FromForeign(path);
 }
 
 void CVNBDocumentContext::SetFilePath(EFile file, const QString& path) {
@@ -179,7 +178,8 @@ QString CVNBDocumentContext::GetFilePath(EFile file) const {
   const QString given = GetGivenPath(file);
   if (!given.isEmpty()) return given;
   const QString folder = GetFileFolder(file), title = GetFileTitle(file);
-  return folder + (IsURL(folder) ? QString(QUrl::toPercentEncoding(title)) : title) + '.' + GetKind(file).extension;
+  return folder + (ERPLink::IsURL(folder) ? QString(QUrl::toPercentEncoding(title)) : title) + '.' +
+         GetKind(file).extension;
 }
 
 QString CVNBDocumentContext::GetMovedModelsFolder() const {

@@ -18,7 +18,8 @@ class CProgress {
   virtual void SetCancelText(const QString&) {}
 };
 
-/// `Danger` is a warning whose first answer must be chosen on purpose: Enter, which a scanner sends too, gives the last.
+/// `Danger` is a warning whose first answer must be chosen on purpose: Enter, which a scanner sends too, gives the
+/// last.
 enum class EIcon { Error, Warning, Question, Danger };
 enum class EAnswer { Ok, Cancel, Yes, No };
 
