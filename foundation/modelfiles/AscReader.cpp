@@ -40,12 +40,12 @@ std::vector<float> ParseNumbers(std::string_view text, bool hasDecimalCommas) {
 }  // namespace
 
 /// One point a line. A heading or the number of points may come first; more columns are normals if they are six and the
-/// last three have length 1, as colours never have.
+/// last three have length 1, as colours never have; scanners write zeros where they found none.
 Geometry::CTriangulation ReadAsc(const QByteArray& content) {
   CTextScanner text({content.data(), size_t(content.size())});
   std::vector<CbVector3f> points, normals;
   size_t columns = 0;
-  bool hasDecimalCommas = false, isFirst = true, hasNormals = true;
+  bool hasDecimalCommas = false, isFirst = true;
   while (!text.GetRest().empty()) {
     const std::string_view line = text.ReadLine();
     const size_t begin = line.find_first_not_of(" \t");
@@ -57,11 +57,10 @@ Geometry::CTriangulation ReadAsc(const QByteArray& content) {
     if (numbers.size() < 3 || numbers.size() != columns) ThrowNoGeometry();
     points.push_back({numbers[0], numbers[1], numbers[2]});
     if (!IsFinite(points.back())) ThrowNoGeometry();
-    if (columns != 6 || !hasNormals) continue;
-    normals.push_back({numbers[3], numbers[4], numbers[5]});
-    hasNormals = std::abs(normals.back().Length() - 1) < 0.05f;
+    if (columns != 6) continue;
+    const CbVector3f normal{numbers[3], numbers[4], numbers[5]};
+    normals.push_back(std::abs(normal.Length() - 1) < 0.05f ? normal : CbVector3f{});
   }
-  if (!hasNormals) normals.clear();
   return MakeSurface(points, normals);
 }
 

@@ -86,7 +86,7 @@ struct SText {
 SText MakeText(const QString& text, const QString& font, float height, float depth);
 
 /// A closed mesh through the points of a scan. Missing normals (an empty span) are estimated and turned outwards.
-/// Where the scan has gaps, the surface bridges them smoothly.
+/// Points may come twice or in dense rows. Where the scan has gaps, the surface bridges them smoothly.
 CTriangulation SurfaceFromPoints(std::span<const CbVector3f> points, std::span<const CbVector3f> normals = {});
 
 }  // namespace Geometry

@@ -55,6 +55,40 @@ TEST(SurfaceFromPoints, ClosedAndNearTheOriginal) {
   }
 }
 
+TEST(SurfaceFromPoints, TakesPointsAsScannersGiveThem) {
+  const CTriangulation ring = MakeRing(8, 3, 200, 100), rows = MakeRing(8, 3, 1000, 40);
+  const std::vector<CbVector3f> once = Scan(ring, 10000).first;
+  std::vector<CbVector3f> repeated;
+  for (int i = 0; i < 6; ++i) repeated.insert(repeated.end(), once.begin(), once.end());
+  std::vector<CbVector3f> noisy = Scan(ring, 150000).first;
+  std::mt19937 random;
+  std::uniform_real_distribution<float> noise(-0.1f, 0.1f);
+  for (CbVector3f& p : noisy) p += CbVector3f{noise(random), noise(random), noise(random)};
+  const struct {
+    const char* name;
+    std::span<const CbVector3f> points;
+  } cases[] = {
+      {"once for each triangle", repeated}, {"in dense rows", rows.GetPositions()}, {"closer than their noise", noisy}};
+  for (const auto& c : cases) {
+    const CTriangulation mesh = SurfaceFromPoints(c.points);
+    EXPECT_NEAR(GetVolume(mesh), GetVolume(ring), 0.02f * GetVolume(ring)) << c.name;
+    EXPECT_LT(GetLargestDistance(mesh, ring), 0.2f) << c.name;
+  }
+}
+
+TEST(SurfaceFromPoints, KeepsThinWallsAndWhatIsHollow) {
+  CTriangulation shell = MakeBall(6, 60), cavity = MakeBall(5.3f, 60);
+  cavity.FlipTriangles();
+  Append(shell, cavity);
+  auto [points, normals] = Scan(shell, 20000);
+  normals[7] = {};
+  for (const auto& given : {normals, {}}) {
+    const CTriangulation mesh = SurfaceFromPoints(points, given);
+    EXPECT_NEAR(GetVolume(mesh), GetVolume(shell), 0.02f * GetVolume(shell)) << given.size();
+    EXPECT_LT(GetLargestDistance(mesh, shell), 0.2f) << given.size();
+  }
+}
+
 TEST(SurfaceFromPoints, BridgesGaps) {
   const CTriangulation ball = MakeBall(8, 60);
   auto [points, normals] = Scan(ball, 20000);
