@@ -109,12 +109,14 @@ QByteArray Decode(const pugi::xml_node& node) {
   return QByteArray::fromBase64(QByteArray::fromRawData(node.text().get(), qsizetype(std::strlen(node.text().get()))));
 }
 
-/// Command 7 comes with four bytes or with two; the number of triangles tells.
-std::vector<Triangle> ReadFacets(const pugi::xml_node& node) {
+/// Command 7 comes with four bytes or with two; the numbers of triangles and vertices tell.
+std::vector<Triangle> ReadFacets(const pugi::xml_node& node, size_t vertices) {
   const QByteArray commands = Decode(node);
   for (size_t sizeAfter7 : {4, 2}) {
     auto triangles = CFacetReader(commands, sizeAfter7).Run();
-    if (triangles && triangles->size() == node.attribute("facet_count").as_ullong()) return std::move(*triangles);
+    if (!triangles || triangles->size() != node.attribute("facet_count").as_ullong()) continue;
+    if (std::ranges::all_of(*triangles, [&](const Triangle& t) { return std::ranges::max(t) < vertices; }))
+      return std::move(*triangles);
   }
   ThrowNoGeometry();
 }
@@ -133,13 +135,15 @@ std::vector<CbVector3f> ReadVertices(const pugi::xml_node& node) {
 
 Geometry::CTriangulation ReadHps(const QByteArray& content) {
   pugi::xml_document document;
-  if (!document.load_buffer(content.data(), size_t(content.size()))) ThrowNoGeometry();
+  if (!document.load_buffer(content.data(), size_t(content.size()), pugi::parse_default | pugi::parse_trim_pcdata))
+    ThrowNoGeometry();
   const pugi::xml_node geometry = document.child("HPS").child("Packed_geometry");
   const std::string_view schema = geometry.child("Schema").text().get();
   if (!geometry) ThrowNoGeometry();
   if (schema != "CA" && schema != "CC") throw CbException("Unknown file format specified.");  // encrypted or compressed
   const pugi::xml_node data = geometry.child("Binary_data").child(schema.data());
-  Geometry::CTriangulation mesh = MakeMesh(ReadVertices(data.child("Vertices")), ReadFacets(data.child("Facets")));
+  const std::vector<CbVector3f> points = ReadVertices(data.child("Vertices"));
+  Geometry::CTriangulation mesh = MakeMesh(points, ReadFacets(data.child("Facets"), points.size()));
   // Writers don't agree which side of the strip is the outside.
   if (!Geometry::ComputeMassProperties(mesh)) mesh.FlipTriangles();
   return mesh;

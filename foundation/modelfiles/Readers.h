@@ -117,7 +117,14 @@ class CTextScanner {
   static bool Parse(std::string_view word, T& value) {
     if (word.starts_with('+')) word.remove_prefix(1);
     const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value);
-    return error == std::errc() && end == word.data() + word.size();
+    if (end != word.data() + word.size()) return false;
+    if constexpr (std::is_same_v<T, float>) {  // writers that count in doubles leave 1e-60 where 0 is meant
+      if (double tiny; error == std::errc::result_out_of_range && Parse(word, tiny) && std::abs(tiny) < 1) {
+        value = 0;
+        return true;
+      }
+    }
+    return error == std::errc();
   }
 
  private:

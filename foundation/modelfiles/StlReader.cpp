@@ -34,6 +34,9 @@ bool IsWord(std::string_view word, std::string_view lowerCase) {
 
 /// Any case and spacing, several solids. A text that stops before its end is refused: half a model is none.
 Geometry::CTriangulation ReadText(std::string_view text) {
+  // Editors put a byte order mark before it, old programs padding or an end-of-file mark behind it.
+  if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
+  while (text.ends_with('\0') || text.ends_with('\x1A')) text.remove_suffix(1);
   CTextScanner scanner(text);
   CMeshBuilder mesh(text.size() / 250);
   const auto expect = [&](std::string_view word) {
@@ -45,10 +48,9 @@ Geometry::CTriangulation ReadText(std::string_view text) {
     return value;
   };
   const auto readFacet = [&] {
-    std::string_view word;
-    do {  // the normal is often nonsense, even no number
-      word = scanner.ReadWord();
-    } while (!word.empty() && !IsWord(word, "outer"));
+    // The normal is often nonsense, even no number, or missing.
+    for (int words = 0; !IsWord(scanner.ReadWord(), "outer"); ++words)
+      if (words == 4) ThrowNoGeometry();
     expect("loop");
     uint32_t corners[3];
     for (uint32_t& corner : corners) {
@@ -60,12 +62,22 @@ Geometry::CTriangulation ReadText(std::string_view text) {
     expect("endfacet");
     mesh.AddTriangle(corners[0], corners[1], corners[2]);
   };
+  // A name is any words, or none. It ends with its line, or where the first facet begins.
+  const auto skipName = [&] {
+    const std::string_view rest = scanner.GetRest(), line = rest.substr(0, rest.find_first_of("\r\n"));
+    size_t end = line.size();
+    CTextScanner words(line);
+    for (std::string_view word = words.ReadWord(), before; !word.empty() && end == line.size();
+         before = std::exchange(word, words.ReadWord()))
+      if (IsWord(before, "facet") && IsWord(word, "normal")) end = size_t(before.data() - line.data());
+    scanner = CTextScanner(rest.substr(end));
+  };
   for (std::string_view word = scanner.ReadWord(); !word.empty(); word = scanner.ReadWord()) {
     if (!IsWord(word, "solid")) ThrowNoGeometry();
-    scanner.ReadLine();  // a name
+    skipName();
     for (word = scanner.ReadWord(); IsWord(word, "facet"); word = scanner.ReadWord()) readFacet();
     if (!IsWord(word, "endsolid")) ThrowNoGeometry();
-    scanner.ReadLine();
+    skipName();
   }
   return mesh.Finish();
 }

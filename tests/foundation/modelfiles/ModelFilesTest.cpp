@@ -122,6 +122,10 @@ TEST_F(ModelFilesTest, EveryFormatGivesTheSamePart) {
       {"no count.stl", MakeBinaryStl().replace(80, 4, Bytes(0u))},
       {"a triangle without area far away.stl", MakeBinaryStl() + Bytes(CbVector3f{}, c_far, c_far, c_far, uint16_t(0))},
       {"text.stl", c_textStl},
+      {"from an editor.stl", "\xEF\xBB\xBF" + c_textStl + "\x1A"},
+      {"old line ends.stl", QByteArray(c_textStl).replace('\n', '\r')},
+      {"one line.stl", QByteArray(c_textStl).replace("endsolid a corner\nsolid", "").simplified()},
+      {"too small for a float.stl", QByteArray(c_textStl).replace("-0 ", "-1e-60 ")},
       {"text.ply", c_textPly},
       {"little.ply", MakeBinaryPly(false)},
       {"big.PLY", MakeBinaryPly(true)},
@@ -138,6 +142,13 @@ TEST_F(ModelFilesTest, EveryFormatGivesTheSamePart) {
                                                         "070300"
                                                         "0101"),
                                     4, "CC")},
+      {"short numbers that also read as long ones.hps", MakeHps(QByteArray::fromHex("04"
+                                                                                    "070300"
+                                                                                    "0303"
+                                                                                    "0303"
+                                                                                    "0101"),
+                                                                4)},
+      {"indented.hps", MakeHps(QByteArray::fromHex("04000101"), 4).replace("<Schema>", "<Schema>\n  ")},
   };
   for (const auto& c : cases) {
     const CTriangulation mesh = Read(c.name, c.content);
@@ -212,6 +223,8 @@ TEST_F(ModelFilesTest, BadInputHasAClearText) {
       {"four billion.stl", fourBillion, nothing},
       {"infinite.stl", infinite, nothing},
       {"cut text.stl", c_textStl.left(c_textStl.lastIndexOf("facet normal")), nothing},
+      {"a facet lost.stl", QByteArray(c_textStl).replace("OUTER", "0UTER"), nothing},
+      {"too large for a float.stl", QByteArray(c_textStl).replace("3.0", "3e60"), nothing},
       {"letters.stl", QByteArray(c_textStl).replace("3.0", "3.O"), nothing},
       {"not a number.stl", QByteArray(c_textStl).replace("3.0", "nan"), nothing},
       {"index.ply", ply + faces + "0 0 0\n1 0 0\n0 1 0\n3 0 1 3\n", nothing},
