@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "foundation/math/Vector3d.h"
+
 CbVector3f KvLine::GetProjection(const CbVector3f& p) const {
   const float square = direction.SquaredLength();
   return square > 0 ? point + direction * (Dot(p - point, direction) / square) : point;
@@ -23,10 +25,9 @@ KvLineSphereHits Intersect(const KvSphere& sphere, const KvLine& line) {
 
 KvSegment::SNearest KvSegment::SqrDistance(const KvSegment& other) const {
   // In double: nearly parallel lines would lose all digits of the determinant.
-  const CbVector3f between = origin - other.origin;
-  const double aa = vector.SquaredLength(), ab = Dot(vector, other.vector), bb = other.vector.SquaredLength();
-  const double a = Dot(vector, between), b = Dot(other.vector, between);
-  const double determinant = aa * bb - ab * ab;
+  const CbVector3d u(vector), v(other.vector), between = CbVector3d(origin) - CbVector3d(other.origin);
+  const double aa = Dot(u, u), ab = Dot(u, v), bb = Dot(v, v), a = Dot(u, between), b = Dot(v, between);
+  const double determinant = Dot(Cross(u, v), Cross(u, v));
 
   SNearest result;
   if (determinant > FLT_MIN) {

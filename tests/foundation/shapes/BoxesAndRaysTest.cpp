@@ -105,6 +105,9 @@ TEST(Segment, FindsTheNearestPlaces) {
   EXPECT_FLOAT_EQ(a.SqrDistance({{5, 4, 0}, {-4, 0, 0}}).squaredDistance, 16);  // parallel
   EXPECT_FLOAT_EQ(a.SqrDistance({{1, 4, 0}, {}}).squaredDistance, 16);          // a point
 
+  const KvSegment slanted{{0, 0, 0}, {30, 0.003f, 0}};  // nearly parallel
+  EXPECT_NEAR(slanted.SqrDistance({{0, 0.0015f, 1}, {7, 0, 0}}).parameter, 0.5f, 1e-3f);
+
   const KvSphere sphere({0, 0, 1}, 1);
   EXPECT_EQ(Intersect(sphere, {{9, 0, 1}, {-3, 0, 0}}).count, 2);
   ExpectNear(Intersect(sphere, {{9, 0, 1}, {-3, 0, 0}}).points[0], {1, 0, 1});
