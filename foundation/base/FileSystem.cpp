@@ -76,8 +76,9 @@ bool MoveFile(const QString& source, const QString& target) {
   if (!QFile::copy(source, part)) return false;
   // The last bytes may have found no room.
   const bool isWhole = QFileInfo(part).size() == QFileInfo(source).size() && Sync(part);
-  if (isWhole && RenameToNew(part, target)) return QFile::remove(source);
-  QFile::remove(part);
+  const bool hasArrived = isWhole && RenameToNew(part, target);
+  if (hasArrived && (QFile::remove(source) || !QFileInfo::exists(source))) return true;
+  QFile::remove(hasArrived ? target : part);  // a copy would stand in the way of the next attempt
   return false;
 }
 

@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/fsuid.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -87,6 +88,21 @@ TEST_F(FileSystem, NeverLosesAFileWhenMoving) {
   EXPECT_TRUE(AppendFile(At("new"), At("new")));
   EXPECT_EQ(ReadFile(At("new")), "BBBB");
   EXPECT_FALSE(AppendFile(At("missing"), At("new")));
+}
+
+TEST_F(FileSystem, LeavesNoCopyOfAFileThatCannotBeMoved) {
+  const QTemporaryDir locked("/dev/shm/vnb-locked");  // usually another file system
+  if (!locked.isValid()) GTEST_SKIP();
+  WriteFile(locked.filePath("a"), "A");
+  chmod(qPrintable(locked.filePath("a")), 0644);
+  chmod(qPrintable(locked.path()), 0555);
+  chmod(qPrintable(folder.path()), 0777);
+  const int user = setfsuid(65534);  // root may remove anything; for others this does nothing
+  EXPECT_FALSE(MoveFile(locked.filePath("a"), At("a")));
+  setfsuid(uid_t(user));
+  chmod(qPrintable(locked.path()), 0700);
+  EXPECT_EQ(ReadFile(locked.filePath("a")), "A");
+  EXPECT_TRUE(ListFolder(folder.path()).empty());
 }
 
 TEST_F(FileSystem, KeepsTheOldFileWhenTheDiskIsFull) {
