@@ -111,6 +111,7 @@ CbMatrix4Rf GetInverseTranspose(const CbMatrix4Rf& matrix) {
 
 /// Without a debug context nobody would hear of it, and the texture would stay without texels.
 void CheckTextureSize(uint32_t width, uint32_t height) {
+  if (width == 0 || height == 0) throw CException(CException::Other, "A texture needs at least one pixel.");
   GLint largest = 0;
   glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest);
   if (std::max(width, height) > uint32_t(largest)) {
@@ -194,8 +195,9 @@ CDevice::~CDevice() = default;
 void CDevice::Resize(uint32_t width, uint32_t height) {
   width = std::max(width, 1u);
   height = std::max(height, 1u);
-  impl_->backBuffer = CreateRenderTarget(width, height, EFormat::Color);
+  std::shared_ptr<CRenderTarget> colors = CreateRenderTarget(width, height, EFormat::Color);
   impl_->backDepth = CreateDepthStencil(width, height, EDepthFormat::Depth24Stencil8);
+  impl_->backBuffer = std::move(colors);  // both or none
   CRenderTarget* const target = impl_->backBuffer.get();
   SetTargets({&target, 1}, impl_->backDepth.get());
   SetViewport({0, 0, float(width), float(height)});

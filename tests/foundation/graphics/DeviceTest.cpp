@@ -301,6 +301,14 @@ TEST(Device, HasAtLeastOnePixel) {
   EXPECT_EQ(device.Present().size(), QSize(1, 1));
 }
 
+TEST(Device, RefusesSizesThatItCannotHaveAndGoesOn) {
+  CDevice device(3, 2);
+  EXPECT_THROW(device.CreateTexture(0, 4, EFormat::Color), CException);
+  EXPECT_THROW(device.CreateDepthStencil(1, 1 << 20, EDepthFormat::Depth32F), CException);
+  EXPECT_THROW(device.Resize(1 << 20, 1), CException);
+  EXPECT_EQ(device.Present().size(), QSize(3, 2));
+}
+
 size_t GetResidentBytes() {
   std::ifstream statm("/proc/self/statm");
   size_t total = 0, resident = 0;
