@@ -204,7 +204,7 @@ void CPlatformComputer::NestModelsOntoPlatform(const std::set<QUuid>& ids, bool 
   std::vector<SNestingPiece> pieces;
   for (size_t i = 0; i < models.size(); ++i)
     pieces.push_back({&*models[i]->Triangulation, &standing[i].supports, standing[i].pose,
-                      GetStrategy(*models[i]) != EOrientationStrategy::None, &*models[i]->GetSpatialIndex()});
+                      GetStrategy(*models[i]) != EOrientationStrategy::None});
 
   // What stays where it is.
   const SBuildVolume volume = GetVolumeAbove(platform_, *layer);

@@ -19,15 +19,11 @@ SCoarseMesh Coarsen(std::span<const CbVector3f> positions, std::span<const CTria
   const size_t width = size_t(size.x / cell) + 1, height = size_t(size.y / cell) + 1, depth = size_t(size.z / cell) + 1;
 
   SCoarseMesh result;
-  double area = 0;
   std::vector<CbVector3f> vertexNormals(positions.size());
   for (const auto& t : triangles) {
     const CbVector3f normal = Cross(positions[t[1]] - positions[t[0]], positions[t[2]] - positions[t[0]]);
     for (uint32_t corner : t) vertexNormals[corner] += normal;
-    area += double(normal.Length()) / 2;
   }
-  // Of an equilateral triangle: the usual ones are not far from it.
-  result.fineness = float(std::sqrt(area / double(triangles.size()) * 4 / std::sqrt(3.0)));
 
   // The two sides of a thin wall stay apart.
   std::vector<std::array<uint32_t, 2>> cells(width * height * depth, {c_None, c_None});
@@ -60,12 +56,20 @@ SCoarseMesh Coarsen(std::span<const CbVector3f> positions, std::span<const CTria
     if (merged[0] != merged[1] && merged[1] != merged[2] && merged[2] != merged[0]) result.triangles.push_back(merged);
   }
 
+  const auto visitMembers = [&](auto&& visit) {
+    for (uint32_t i = 0; i < triangles.size(); ++i) {
+      const uint32_t a = group[triangles[i][0]], b = group[triangles[i][1]], c = group[triangles[i][2]];
+      visit(a, i);
+      if (b != a) visit(b, i);
+      if (c != a && c != b) visit(c, i);
+    }
+  };
   result.firstMember.resize(count + 1);
-  for (uint32_t index : group) ++result.firstMember[index + 1];
+  visitMembers([&](uint32_t vertex, uint32_t) { ++result.firstMember[vertex + 1]; });
   for (uint32_t i = 0; i < count; ++i) result.firstMember[i + 1] += result.firstMember[i];
-  std::vector<uint32_t> next(result.firstMember.begin(), result.firstMember.end() - 1);
-  result.members.resize(positions.size());
-  for (uint32_t i = 0; i < positions.size(); ++i) result.members[next[group[i]]++] = i;
+  std::vector<uint32_t> next = result.firstMember;
+  result.members.resize(next.back());
+  visitMembers([&](uint32_t vertex, uint32_t triangle) { result.members[next[vertex]++] = triangle; });
   return result;
 }
 

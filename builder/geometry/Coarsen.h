@@ -11,8 +11,7 @@ namespace Geometry {
 struct SCoarseMesh {
   std::vector<CbVector3f> positions;
   std::vector<CTriangulation::Triangle> triangles;
-  std::vector<uint32_t> members, firstMember;  // the original vertices of each vertex, and where they begin
-  float fineness = 0;                          // mm between neighbouring original vertices, on average
+  std::vector<uint32_t> members, firstMember;  // the original triangles around each vertex, and where they begin
 };
 
 /// Keeps one vertex in each cube of a grid, the outermost one. Quick, but folds and errors of a tenth of a cube may

@@ -8,15 +8,12 @@
 
 namespace Geometry {
 
-class CSpatialIndex;
-
 /// A model with what carries it. Meshes are borrowed.
 struct SNestingPiece {
   const CTriangulation* model = nullptr;
   const CTriangulation* supports = nullptr;  // may be missing; in the model's own coordinates
   CbMatrix4Rf pose;                          // stands the model upright at its height
   bool mayTurn = true;                       // about the vertical axis
-  const CSpatialIndex* index = nullptr;      // the model's; saves time for fine meshes when the caller has it
 };
 
 struct SNestingOptions {

@@ -74,13 +74,19 @@ bool CNestingSettler::Run() {
   return false;
 }
 
+/// Where b stands as seen from a.
+CSurfaceTree::SPlace CNestingSettler::GetRelativePlace(const SNeighbours& pair) const {
+  const SNestingPlace &a = pieces_[pair.a].place, &b = pieces_[pair.b].place;
+  const float x = b.x - a.x, y = b.y - a.y, cosine = std::cos(a.angle), sine = std::sin(a.angle);
+  return {std::cos(b.angle - a.angle), std::sin(b.angle - a.angle), cosine * x + sine * y, cosine * y - sine * x};
+}
+
 void CNestingSettler::FindContacts(SNeighbours& pair) const {
   const SNestingPlace &a = pieces_[pair.a].place, &b = pieces_[pair.b].place;
   const CSurfaceTree &surfaceA = pieces_[pair.a].piece->GetSurface(), &surfaceB = pieces_[pair.b].piece->GetSurface();
   const CbVector2f way{b.x - a.x, b.y - a.y};
   const float cosine = std::cos(a.angle), sine = std::sin(a.angle);
-  const CSurfaceTree::SPlace place{std::cos(b.angle - a.angle), std::sin(b.angle - a.angle),
-                                   cosine * way.x + sine * way.y, cosine * way.y - sine * way.x};
+  const CSurfaceTree::SPlace place = GetRelativePlace(pair);
   if (pair.validFor < 0) Search(pair, place);
 
   const float distance = minimumDistance_ + c_margin + pair.error;
@@ -124,11 +130,7 @@ void CNestingSettler::Search(SNeighbours& pair, const CSurfaceTree::SPlace& plac
 
 /// The distance of the real surfaces of two neighbours, those of whose trees are `seeming` apart.
 float CNestingSettler::Measure(const SNeighbours& pair, float seeming) const {
-  const SMoving &a = pieces_[pair.a], &b = pieces_[pair.b];
-  const CbMatrix4Rf toOther = CbMatrix4Rf::CreateRotation({0, 0, 1}, a.place.angle) *
-                              CbMatrix4Rf::CreateTranslation({a.place.x - b.place.x, a.place.y - b.place.y, 0}) *
-                              CbMatrix4Rf::CreateRotation({0, 0, 1}, -b.place.angle);
-  return a.piece->Measure(*b.piece, toOther, pair.all, seeming);
+  return pieces_[pair.a].piece->Measure(*pieces_[pair.b].piece, GetRelativePlace(pair), pair.all, seeming);
 }
 
 /// Where they are closer than they seemed, the pieces have to move once more.

@@ -42,6 +42,7 @@ class CNestingSettler {
     std::vector<SContact> contacts;  // the closest first
   };
 
+  CSurfaceTree::SPlace GetRelativePlace(const SNeighbours&) const;
   void FindContacts(SNeighbours&) const;
   void Search(SNeighbours&, const CSurfaceTree::SPlace&) const;
   float Measure(const SNeighbours&, float seeming) const;

@@ -1,14 +1,12 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 #include <vector>
 
 #include "builder/geometry/Coarsen.h"
 #include "builder/geometry/Nesting.h"
 #include "builder/geometry/NestingShape.h"
 #include "builder/geometry/SurfaceTree.h"
-#include "foundation/shapes/SpatialIndex.h"
 
 namespace Geometry {
 
@@ -31,13 +29,12 @@ class CStandingPiece {
   const CSurfaceTree& GetSurface() const { return *surface_; }
 
   /// The distance of the real surfaces of two pieces, near the places where those of their trees are close; `seeming`,
-  /// their distance, when it is not smaller. `toOther` leads from here to there.
-  float Measure(const CStandingPiece& other, const CbMatrix4Rf& toOther, std::span<const CSurfaceTree::Pair> close,
+  /// their distance, when it is not smaller.
+  float Measure(const CStandingPiece& other, const CSurfaceTree::SPlace&, std::span<const CSurfaceTree::Pair> close,
                 float seeming) const;
 
  private:
-  float MeasurePoints(const CStandingPiece& other, const CbMatrix4Rf& toOther, std::span<const CSurfaceTree::Pair>,
-                      float limit) const;
+  CSurfaceTree GetRealSurface(std::span<const CSurfaceTree::Pair>, size_t side) const;
 
   bool isFixed_, mayTurn_;
   float highest_ = 0;
@@ -49,10 +46,8 @@ class CStandingPiece {
 
   // Of a fine model; its coarse vertices come first in the surface.
   SCoarseMesh coarse_;
-  std::span<const CbVector3f> fine_;
-  const CSpatialIndex* index_ = nullptr;
-  std::unique_ptr<CSpatialIndex> ownIndex_;
-  CbMatrix4Rf toFine_;
+  const CTriangulation* fine_ = nullptr;
+  CbMatrix4Rf fromFine_;
 };
 
 }  // namespace Geometry

@@ -103,10 +103,9 @@ CSurfaceTree::SNearest CSurfaceTree::Measure(const CSurfaceTree& otherTree, cons
   return best;
 }
 
-std::vector<CSurfaceTree::SNearest> CSurfaceTree::FindClose(const CSurfaceTree& other, const SPlace& place,
-                                                            float limit) const {
-  std::vector<SNearest> result;
-  if (triangles_.empty() || other.triangles_.empty()) return result;
+template <class Visit>
+void CSurfaceTree::VisitClose(const CSurfaceTree& other, const SPlace& place, const float& limit, Visit&& visit) const {
+  if (triangles_.empty() || other.triangles_.empty()) return;
   const float cosine = std::abs(place.cosine), sine = std::abs(place.sine);
   std::vector<Pair> open{{0, 0}};  // of nodes
   while (!open.empty()) {
@@ -132,7 +131,7 @@ std::vector<CSurfaceTree::SNearest> CSurfaceTree::FindClose(const CSurfaceTree& 
                                          .ToCartesian(corners[0], corners[1], corners[2]);
           if ((onOther - own.centre).SquaredLength() >= reach * reach) continue;
           const SNearest nearest = Measure(other, place, {i, k});
-          if (nearest.distance < limit) result.push_back(nearest);
+          if (nearest.distance < limit) visit(nearest);
         }
       }
     } else if (b.count > 0 || (a.count == 0 && a.half.SquaredLength() >= b.half.SquaredLength())) {
@@ -143,8 +142,19 @@ std::vector<CSurfaceTree::SNearest> CSurfaceTree::FindClose(const CSurfaceTree& 
       open.push_back({indexA, b.first + 1});
     }
   }
+}
+
+std::vector<CSurfaceTree::SNearest> CSurfaceTree::FindClose(const CSurfaceTree& other, const SPlace& place,
+                                                            float limit) const {
+  std::vector<SNearest> result;
+  VisitClose(other, place, limit, [&](const SNearest& nearest) { result.push_back(nearest); });
   std::ranges::stable_sort(result, {}, &SNearest::distance);
   return result;
+}
+
+float CSurfaceTree::FindDistance(const CSurfaceTree& other, const SPlace& place, float limit) const {
+  VisitClose(other, place, limit, [&](const SNearest& nearest) { limit = nearest.distance; });
+  return limit;
 }
 
 }  // namespace Geometry

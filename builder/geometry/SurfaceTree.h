@@ -32,6 +32,8 @@ class CSurfaceTree {
 
   /// All pairs of triangles that are closer than `limit`, the nearest first.
   std::vector<SNearest> FindClose(const CSurfaceTree& other, const SPlace&, float limit) const;
+  /// The distance of the two surfaces, or `limit` when that is smaller.
+  float FindDistance(const CSurfaceTree& other, const SPlace&, float limit) const;
   SNearest Measure(const CSurfaceTree& other, const SPlace&, const Pair&) const;
 
  private:
@@ -45,6 +47,9 @@ class CSurfaceTree {
   };
   using Corners = std::array<CbVector3f, 3>;
   void Build(uint32_t node, uint32_t first, uint32_t count);
+  /// Calls visit(nearest) for the pairs that are closer than the limit, which the visitor may lower.
+  template <class Visit>
+  void VisitClose(const CSurfaceTree& other, const SPlace&, const float& limit, Visit&&) const;
   Corners GetCorners(uint32_t triangle, const SPlace&) const;
 
   std::vector<CbVector3f> positions_;
