@@ -67,10 +67,16 @@ float ComputeLift(const CPlatform& platform, const CLayer& layer, const CModel& 
   return height - box.GetMin().z;
 }
 
-/// The build volume that is left above a layer's ground.
+/// The build volume that is left for a layer's models. Taller ones would lift the layers above out of the printer.
 SBuildVolume GetVolumeAbove(const CPlatform& platform, const CLayer& layer) {
+  const CPlatformTriangulator triangulator(platform);
   SBuildVolume volume = platform.Printer.GetBuildVolume();
-  volume.height -= CPlatformTriangulator(platform).GetHeightBelowLayer(layer.UUID);
+  const float height = volume.height;
+  volume.height -= triangulator.GetHeightBelowLayer(layer.UUID);
+  if (platform.GetNextLayer(layer)) {
+    const float spare = std::max(0.0f, height - triangulator.GetTotalHeight());
+    volume.height = std::min(volume.height, triangulator.GetTopOfContents(layer) + spare);
+  }
   return volume;
 }
 
@@ -92,6 +98,25 @@ bool IsInside(const SBuildVolume& volume, const CModel& model, float lift) {
     const CbVector3f p = pose.TransformPoint(position);
     return isAbove(p.x, p.y);
   });
+}
+
+/// What is no model and keeps the nested ones away.
+std::vector<CTriangulation> MakeObstacles(const CPlatform& platform, const CLayer& layer, const std::set<QUuid>& nested,
+                                          float height) {
+  const CPlatformTriangulator triangulator(platform);
+  std::vector<CTriangulation> solids{*layer.ReferenceBlockTriangulation};
+  CTriangulation label;
+  if (layer.Properties->Get(VNB::LayerProperties::Label::BlockNesting) &&
+      triangulator.ComputeLabel(layer.UUID, label) && !label.IsEmpty()) {
+    const KvBoundingBox3D box = ComputeBoundingBox(label);
+    solids.push_back(MakeVolume({.width = box.GetWidth(), .depth = box.GetHeight(), .height = height}));
+    Transform(solids.back(), CbMatrix4Rf::CreateTranslation({box.GetMin().x, box.GetMin().y, 0}));
+  }
+  // One by one: a piece is only compared with those near it.
+  if (const CLayer* next = platform.GetNextLayer(layer))
+    for (const SColumns::SColumn& column : triangulator.PlaceColumns(*next, nested).columns)
+      solids.push_back(MakeColumnShafts({{column}}, height));
+  return solids;
 }
 
 }  // namespace
@@ -134,7 +159,7 @@ void CPlatformComputer::PlaceSupports(const std::set<QUuid>& ids) {
     const CLayer& layer = *std::as_const(platform_).FindLayerOrTemporaryLayer(model.LayerUUID);
     return Geometry::PlaceSupports(*model.Triangulation, *model.GetSpatialIndex(),
                                    model.InitialTransformation->GetMatrix(),
-                                   CPlatformTriangulator::GetSupportOptions(model, layer));
+                                   CPlatformTriangulator(platform_).GetSupportOptions(model, layer));
   });
   for (size_t i = 0; i < models.size(); ++i) models[i]->Supports = std::move(supports[i]);
 }
@@ -186,20 +211,29 @@ void CPlatformComputer::ArrangeModelsNextToPlatform(const std::set<QUuid>& ids) 
 }
 
 void CPlatformComputer::NestModelsOntoPlatform(const std::set<QUuid>& ids, bool removeUnplaced) {
-  const CLayer* layer = std::as_const(platform_).GetWorkingLayer();
+  if (const CLayer* layer = std::as_const(platform_).GetWorkingLayer()) Nest(ids, *layer, removeUnplaced);
+}
+
+void CPlatformComputer::MakeRoomForColumns(const QUuid& id) {
+  const CLayer* layer = std::as_const(platform_).FindLayer(id);
+  const CLayer* below = layer ? std::as_const(platform_).GetPreviousLayer(*layer) : nullptr;
+  if (below) Nest(std::set<QUuid>(below->ModelUUIDs.Get()), *below, false);
+}
+
+void CPlatformComputer::Nest(const std::set<QUuid>& ids, const CLayer& layer, bool removeUnplaced) {
   const std::vector<CModel*> models = FindModels(platform_, ids);
-  if (!layer || models.empty()) return;
+  if (models.empty()) return;
   const CPlatformTriangulator triangulator(platform_);
 
-  // As they will stand on the working layer, with the supports that they will have there.
+  // As they will stand on the layer, with the supports that they will have there.
   struct SStanding {
     CbMatrix4Rf pose;
     CTriangulation supports;
   };
   const auto standing = ComputeAll(models, [&](const CModel& model) {
-    const float lift = ComputeLift(platform_, *layer, model, model.GetInitialBoundingBox());
+    const float lift = ComputeLift(platform_, layer, model, model.GetInitialBoundingBox());
     const CbMatrix4Rf pose = model.InitialTransformation->GetMatrix() * CbMatrix4Rf::CreateTranslation({0, 0, lift});
-    return SStanding{pose, triangulator.ComputeSupportGeometry(model, pose, *layer)};
+    return SStanding{pose, triangulator.ComputeSupportGeometry(model, pose, layer)};
   });
   std::vector<SNestingPiece> pieces;
   for (size_t i = 0; i < models.size(); ++i)
@@ -207,27 +241,15 @@ void CPlatformComputer::NestModelsOntoPlatform(const std::set<QUuid>& ids, bool 
                       GetStrategy(*models[i]) != EOrientationStrategy::None});
 
   // What stays where it is.
-  const SBuildVolume volume = GetVolumeAbove(platform_, *layer);
+  const SBuildVolume volume = GetVolumeAbove(platform_, layer);
   std::vector<SNestingPiece> obstacles;
   for (const CModel& model : platform_.Models)
-    if (layer->ModelUUIDs->contains(model.UUID) && !ids.contains(model.UUID))
+    if (layer.ModelUUIDs->contains(model.UUID) && !ids.contains(model.UUID))
       obstacles.push_back({&*model.Triangulation, &*model.SupportsTriangulation, model.Transformation->GetMatrix()});
-  CTriangulation labelColumn, shafts;
-  const vns::KvPropletData& properties = layer->Properties;
-  CTriangulation label;
-  if (properties.Get(VNB::LayerProperties::Label::BlockNesting) && triangulator.ComputeLabel(layer->UUID, label) &&
-      !label.IsEmpty()) {
-    const KvBoundingBox3D box = ComputeBoundingBox(label);
-    labelColumn = MakeVolume({.width = box.GetWidth(), .depth = box.GetHeight(), .height = volume.height});
-    obstacles.push_back({&labelColumn, nullptr, CbMatrix4Rf::CreateTranslation({box.GetMin().x, box.GetMin().y, 0})});
-  }
-  if (!layer->ReferenceBlockTriangulation->IsEmpty())
-    obstacles.push_back({&*layer->ReferenceBlockTriangulation, nullptr, {}});
-  if (const CLayer* next = std::as_const(platform_).GetNextLayer(*layer)) {
-    shafts = MakeColumnShafts(triangulator.PlaceColumns(*next, ids), volume.height);
-    obstacles.push_back({&shafts, nullptr, {}});
-  }
+  const std::vector<CTriangulation> solids = MakeObstacles(platform_, layer, ids, volume.height);
+  for (const CTriangulation& solid : solids) obstacles.push_back({&solid, nullptr, {}});
 
+  const vns::KvPropletData& properties = layer.Properties;
   namespace Keys = VNB::LayerProperties::Nesting;
   const auto places = NestPieces(pieces, obstacles, volume,
                                  {.minimumDistance = properties.Get(Keys::MinimumDistance),
@@ -237,7 +259,7 @@ void CPlatformComputer::NestModelsOntoPlatform(const std::set<QUuid>& ids, bool 
     (places[i] ? placed : unplaced).insert(models[i]->UUID);
     if (places[i]) models[i]->Transformation = KvTransformation(standing[i].pose * *places[i]);
   }
-  for (const QUuid& id : placed) platform_.MoveModelToLayer(id, layer->UUID);
+  for (const QUuid& id : placed) platform_.MoveModelToLayer(id, layer.UUID);
   AssignModelsToLayers(placed);
   if (!removeUnplaced)
     ArrangeModelsNextToPlatform(unplaced);

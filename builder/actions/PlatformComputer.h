@@ -5,6 +5,7 @@
 
 #include "foundation/shapes/MeshAlgorithms.h"
 
+class CLayer;
 class CPlatform;
 class KvTransformation;
 
@@ -29,11 +30,16 @@ class CPlatformComputer {
   void ArrangeModelsNextToPlatform(const std::set<QUuid>& models);
   /// Models that find no place are removed from the platform, or arranged next to it.
   void NestModelsOntoPlatform(const std::set<QUuid>& models, bool removeUnplaced);
+  /// Nests the models below a layer anew, around its columns. Those that no longer fit are arranged next to the
+  /// platform.
+  void MakeRoomForColumns(const QUuid& layer);
 
   /// Cuts the baseplate down around the models; only for a platform of one layer.
   void CropBaseplate();
   void UncropBaseplate();
 
  private:
+  void Nest(const std::set<QUuid>& models, const CLayer&, bool removeUnplaced);
+
   CPlatform& platform_;
 };

@@ -106,7 +106,6 @@ class CRigidBodySimulator::CWorker {
     float distance = 0;
     Mesh geometry;
     CbVector3f centre;
-    float inverseMass = 0, inverseInertia = 0;  // the latter about the vertical axis
   };
 
   void Run();

@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "builder/geometry/Loft.h"
+#include "builder/geometry/PillarWay.h"
 #include "builder/geometry/StandingModel.h"
 #include "builder/geometry/Supports.h"
 #include "foundation/shapes/Primitive.h"
@@ -11,8 +12,7 @@ namespace Geometry {
 namespace {
 
 constexpr float c_ArmWidth = 0.4f;           // of a cross, in parts of its thickness
-constexpr float c_NeckLength = 1.5f;         // mm; of a sloped pillar, along the surface's normal
-constexpr float c_BallSize = 1.3f;           // of a ball, in parts of the thickness at the model
+constexpr float c_Shortest = 0.05f;          // mm; of a pillar or a rib
 constexpr float c_RibHeight = 0.8f;          // mm above the baseplate
 constexpr float c_Clearance = 0.4f;          // mm between connectors and the model, so that they never grow together
 constexpr float c_TallPillar = 6;            // mm; from here on pillars of a tree are braced too
@@ -58,10 +58,7 @@ class CSupportBuilder {
       : options_(options), standing_(index, pose) {}
 
   CTriangulation Run(const std::vector<SSupportPoint>& points) {
-    for (const SSupportPoint& point : points) {
-      const SPillar pillar = AddPillar(point);
-      if (!point.onModel) pillars_.push_back(pillar);
-    }
+    for (const SSupportPoint& point : points) AddPillar(point);
     Connect();
     Transform(mesh_, standing_.GetInverse());
     return std::move(mesh_);
@@ -73,31 +70,26 @@ class CSupportBuilder {
     float top;  // of the straight part
   };
 
-  SPillar AddPillar(const SSupportPoint& point) {
+  void AddPillar(const SSupportPoint& point) {
     const CbVector3f end = standing_.ToStanding(point.position), up{0, 0, 1};
+    if (end.z < c_Shortest) return;  // the model itself reaches down to the ground
     const CbVector3f outwards = standing_.DirectionToStanding(point.direction).GetNormalized();
-    const float atModel = options_.thicknessAtModel, depth = options_.penetrationDepth;
-
-    CbVector3f top = end + up * depth, knee = top;
-    const bool isSloped = options_.type == ESupportType::SlopedCrossPillar && outwards.z < -0.1f;
-    if (isSloped) {
-      top = end - outwards * depth;
-      knee = end + outwards * std::min(c_NeckLength, end.z / 3);
-    } else if (options_.type == ESupportType::CrossPillarWithSphere) {
-      const float radius = atModel * c_BallSize / 2;
-      top = knee = end + outwards * (radius - depth);
+    const auto [knee, top, ballRadius] = SPillarWay(end, outwards, point.onModel ? FindFloor(end) : 0, options_);
+    if (ballRadius > 0) {
+      const float size = 2 * ballRadius;
       CTriangulation ball = MakePrimitive(EPrimitiveType::Sphere, {.tessellation = 1});
-      Transform(ball,
-                CbMatrix4Rf::CreateScaling({2 * radius, 2 * radius, 2 * radius}) * CbMatrix4Rf::CreateTranslation(top));
+      Transform(ball, CbMatrix4Rf::CreateScaling({size, size, size}) * CbMatrix4Rf::CreateTranslation(top));
       Append(mesh_, ball);
     }
 
-    const float ground = point.onModel ? FindFloor(end) - depth : 0;
+    const bool isSloped = knee != top;
+    const float floor = point.onModel ? FindFloor(isSloped ? knee : end) : 0;
+    const float ground = std::max(0.0f, floor - options_.penetrationDepth);
     std::vector<Ring> rings{MakeCross({knee.x, knee.y, ground}, up, options_.thicknessAtBaseplate)};
-    if (isSloped) rings.push_back(MakeCross(knee, (up - outwards).GetNormalized(), atModel));
-    rings.push_back(MakeCross(top, isSloped ? -outwards : up, atModel));
+    if (isSloped) rings.push_back(MakeCross(knee, (up - outwards).GetNormalized(), options_.thicknessAtModel));
+    rings.push_back(MakeCross(top, isSloped ? -outwards : up, options_.thicknessAtModel));
     Append(mesh_, MakeLoft(rings));
-    return {{knee.x, knee.y}, knee.z};
+    if (ground == 0) pillars_.push_back({{knee.x, knee.y}, knee.z});
   }
 
   /// The model's own surface below a place.
@@ -109,8 +101,8 @@ class CSupportBuilder {
 
   /// How high something may reach between two pillars without touching the model.
   float GetRoom(CbVector2f from, CbVector2f to, float width) const {
-    const CbVector2f way = to - from, side = CbVector2f{-way.y, way.x}.GetNormalized() * (width / 2);
-    const int steps = 2 + int(way.Length() / 0.7f);
+    const CbVector2f way = to - from, side = CbVector2f{-way.y, way.x}.GetNormalized() * ((width + c_Clearance) / 2);
+    const int steps = 2 + int(way.Length() / c_Clearance);
     float room = std::numeric_limits<float>::infinity();
     for (int i = 0; i <= steps; ++i)
       for (float k : {-1.0f, 0.0f, 1.0f}) {
@@ -121,7 +113,7 @@ class CSupportBuilder {
   }
 
   void Connect() {
-    if (options_.connectors == EConnectors::None || pillars_.size() < 2) return;
+    if (pillars_.size() < 2 || (options_.connectors == EConnectors::None && !options_.hasOpenings)) return;
     const bool isTree = options_.connectors == EConnectors::MinimumSpanningTree;
     const float width = isTree ? options_.thicknessAtModel + 0.2f : options_.thicknessOfConnectors;
     const float ground = options_.baseplateThickness;
@@ -130,11 +122,11 @@ class CSupportBuilder {
     for (const auto& [a, b] : edges) {
       const SPillar &from = pillars_[a], &to = pillars_[b];
       const float room = GetRoom(from.foot, to.foot, width), top = std::min({from.top, to.top, room});
-      // Within the baseplate there is always a rib: it carries pillars that stand over one of its openings.
+      // A rib within the baseplate carries pillars that stand over one of its openings.
       float height = std::min(ground, room);
       if (isTree) height = std::min(ground + c_RibHeight, room);
       if (options_.connectors == EConnectors::Walls) height = top;
-      if (height > 0.05f) Append(mesh_, MakeBar(from.foot, to.foot, 0, height, 0, height, width));
+      if (height > c_Shortest) Append(mesh_, MakeBar(from.foot, to.foot, 0, height, 0, height, width));
       if (isTree && top > ground + c_TallPillar) AddStruts(from, to, top, width);
     }
     if (options_.connectors != EConnectors::DiagonalStruts) return;
@@ -206,9 +198,10 @@ CTriangulation BuildSupports(const CSpatialIndex& index, const CbMatrix4Rf& pose
 
 CTriangulation MakeModelLabel(const CTriangulation& model, const CSpatialIndex& index, const CbMatrix4Rf& pose,
                               const std::vector<SSupportPoint>& supports, const QString& text) {
-  constexpr float c_Raised = 0.3f, c_Sunk = 0.6f;  // mm
-  constexpr float c_MostUneven = 0.35f;            // mm between the surface and a plane below the letters
-  constexpr uint32_t c_Places = 400;
+  constexpr float c_Raised = 0.3f, c_Sunk = 0.35f;  // mm; shells have thin walls
+  constexpr float c_MostUneven = 0.35f;             // mm between the surface and a plane below the letters
+  constexpr float c_Steepest = -0.2f;               // of the normal, upwards
+  constexpr uint32_t c_Places = 800;
   if (text.isEmpty() || model.IsEmpty()) return {};
   const CStandingModel standing(index, pose);
   for (float size : {3.0f, 2.2f, 1.6f}) {
@@ -224,6 +217,8 @@ CTriangulation MakeModelLabel(const CTriangulation& model, const CSpatialIndex& 
       const CbVector3f a = positions[t[0]], b = positions[t[1]], c = positions[t[2]];
       const CbVector3f middle = standing.ToStanding((a + b + c) / 3);
       const CbVector3f normal = standing.DirectionToStanding(Cross(b - a, c - a)).GetNormalized();
+      // Letters that hang down would start in the air, and nobody reads those in a hollow.
+      if (normal.z < c_Steepest || standing.FindFirstHit(middle + normal * 0.05f, normal)) continue;
       // Upright on a side; on the top as the operator reads it.
       const CbVector3f up = std::abs(normal.z) < 0.9f ? CbVector3f{0, 0, 1} : CbVector3f{0, -1, 0};
       const CbVector3f down = (normal * Dot(normal, up) - up).GetNormalized(), right = Cross(down, normal);

@@ -126,7 +126,7 @@ CNester::CNester(std::span<const SNestingPiece> pieces, std::span<const SNesting
     pieces_[i] = std::make_unique<CStandingPiece>(isFixed ? obstacles[i - obstacles_] : pieces[i], isFixed);
   });
   float highest = 1;
-  for (const auto& piece : pieces_) highest = std::max(highest, piece->GetHighest());
+  for (size_t i = 0; i < obstacles_; ++i) highest = std::max(highest, pieces_[i]->GetHighest());
   const CNestingShape::SSections sections{highest, std::max(1.0f, highest / 60)};
   tbb::parallel_for(size_t(0), pieces_.size(), [&](size_t i) {
     if (!pieces_[i]->IsEmpty()) pieces_[i]->MakeShape(sections, options_.minimumDistance + c_searchMargin);

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "builder/geometry/Orientation.h"
+#include "builder/geometry/PillarWay.h"
 #include "builder/geometry/StandingModel.h"
 #include "builder/geometry/Supports.h"
 #include "foundation/shapes/Field2D.h"
@@ -18,11 +19,13 @@ constexpr float c_pi = std::numbers::pi_v<float>;
 constexpr float c_Slopes[] = {0.7071f, 0.5f, 0.26f};
 constexpr size_t c_FewestPillars = 3;
 constexpr float c_Dip = 0.15f;           // mm; what hangs down farther gets a pillar of its own
-constexpr float c_SmallestDip = 0.02f;   // mm; what hangs down less than that prints along with its surroundings
+constexpr float c_SmallestDip = 0.005f;  // mm; what hangs down less than that prints along with its surroundings
 constexpr float c_SmallestArea = 0.5f;   // mm², the same
 constexpr float c_EdgeOverhang = 1.15f;  // of the minimum distance
 constexpr float c_FlatPart = 1.5f;       // mm around a lowest point
 constexpr float c_Passage = 0.5f;        // mm of model that a pillar may graze below its end
+constexpr float c_Approach = 2;          // of its thickness: below its end, where a pillar has left the surface
+constexpr float c_Clearance = 0.2f;      // mm between a pillar and the model that it passes
 constexpr float c_infinite = std::numeric_limits<float>::infinity();
 
 struct SCandidate {
@@ -222,13 +225,27 @@ class CSupportPlacer {
     if (p.z > options_.maximumSupportedHeight) return false;
     if (!options_.addWithinCavity && IsInCavity(candidate)) return false;
     const bool isBlocked = standing_.GetCeiling(p.x, p.y, 0) < p.z - c_Passage;
-    if (isBlocked) {
-      isBlocked_ = true;
-      if (options_.intersectionResolution != EIntersectionResolution::None) return false;
-    }
+    isBlocked_ |= isBlocked;
+    // A scar is better than a start in the air. Other places have a neighbour that does better.
+    const bool isInTheWay = isBlocked || (!candidate.isLowest && DoesGraze(candidate));
+    if (isInTheWay && options_.intersectionResolution != EIntersectionResolution::None) return false;
     placed_.push_back(candidate);
     pillars_.push_back({standing_.ToModel(p), standing_.DirectionToModel(candidate.normal), isBlocked});
     return true;
+  }
+
+  /// On its way up the pillar would grow together with the model.
+  bool DoesGraze(const SCandidate& candidate) const {
+    const CbVector3f knee = SPillarWay(candidate.position, candidate.normal, 0, options_).knee;
+    const float atModel = options_.thicknessAtModel, atFoot = options_.thicknessAtBaseplate;
+    const float top = std::min(knee.z, candidate.position.z - c_Approach * atModel);
+    for (float z = top; z > 0; z -= c_Clearance * 2) {
+      const float thickness = atFoot + (atModel - atFoot) * z / knee.z;
+      // Near its end it comes close anyway.
+      const float clearance = std::min(c_Clearance, (top - z) / 4);
+      if (standing_.IsNear({knee.x, knee.y, z}, thickness / 2 + clearance)) return true;
+    }
+    return false;
   }
 
   /// Most of what can be seen from there is the model itself.

@@ -67,16 +67,58 @@ void CutToArea(CTriangulation& mesh, const SBuildVolume& volume) {
   }
 }
 
-float GetDistance(CbVector2f point, const std::vector<CbVector2f>& outline) {
-  float distance = 1e9f;
-  bool isInside = outline.size() > 2;
-  for (size_t i = 0; i < outline.size(); ++i) {
-    const CbVector2f a = outline[i], way = outline[(i + 1) % outline.size()] - a;
-    const float t = std::clamp(Dot(point - a, way) / std::max(way.SquaredLength(), 1e-12f), 0.0f, 1.0f);
-    distance = std::min(distance, (point - a - way * t).Length());
-    isInside = isInside && Cross(way, point - a) >= 0;
+/// The nearest place at which a column is wholly above the build area.
+CbVector2f KeepInside(CbVector2f p, float radius, const SBuildVolume& volume) {
+  const CbVector2f centre{volume.width / 2, volume.depth / 2};
+  if (volume.contour == EContour::Rectangle)
+    return {std::max(radius, std::min(p.x, volume.width - radius)),
+            std::max(radius, std::min(p.y, volume.depth - radius))};
+  const auto isInside = [&] {
+    constexpr int c_Points = 64;
+    for (int i = 0; i < c_Points; ++i) {
+      const float angle = 2 * c_pi * float(i) / c_Points;
+      if (!volume.IsAboveArea(p.x + radius * std::cos(angle), p.y + radius * std::sin(angle))) return false;
+    }
+    return true;
+  };
+  for (int i = 0; i < 200 && !isInside(); ++i) p = centre + (p - centre) * 0.99f;
+  return p;
+}
+
+/// At the wanted place, or the nearest free one, or else the one with the most room: nesting may leave less than a
+/// column likes.
+SColumns::SColumn PlaceColumn(CbVector2f wanted, float thickness, float farthest, const SBuildVolume& volume,
+                              std::span<const CShadow> standing) {
+  const float radius = thickness / 2;
+  const auto getGap = [&](CbVector2f p) {
+    float gap = c_ColumnClearance;
+    for (size_t i = 0; i < standing.size() && gap > 0; ++i) gap = standing[i].GetGap(p, radius, gap);
+    return gap;
+  };
+  wanted = KeepInside(wanted, radius, volume);
+  CbVector2f best = wanted;
+  float widest = getGap(wanted);
+  if (widest > c_ColumnClearance / 2) return {wanted, thickness};
+  for (float r = 0.5f; r <= farthest; r += 0.5f) {
+    const int directions = 8 + 4 * int(r);
+    for (int k = 0; k < directions; ++k) {
+      const float angle = 2 * c_pi * float(k) / float(directions);
+      const CbVector2f p = KeepInside(wanted + CbVector2f{std::cos(angle), std::sin(angle)} * r, radius, volume);
+      const float gap = getGap(p);
+      if (gap >= c_ColumnClearance) return {p, thickness};
+      if (gap > std::max(widest, c_ColumnClearance / 2)) widest = gap, best = p;
+    }
   }
-  return isInside ? -distance : distance;
+  return {best, thickness, widest == 0};
+}
+
+/// Across the way from one column to another.
+std::vector<CbVector3f> MakeSection(const SColumns::SColumn& a, const SColumns::SColumn& b, float part, float low,
+                                    float high) {
+  const CbVector2f way = b.middle - a.middle, p = a.middle + way * part;
+  const CbVector2f side = CbVector2f{-way.y, way.x}.GetNormalized() * (std::min(a.thickness, b.thickness) / 4);
+  const CbVector2f left = p + side, right = p - side;
+  return {{right.x, right.y, low}, {left.x, left.y, low}, {left.x, left.y, high}, {right.x, right.y, high}};
 }
 
 }  // namespace
@@ -168,53 +210,18 @@ CTriangulation PlaceReferenceBlock(const CTriangulation& file, const SBuildVolum
   Transform(block, CbMatrix4Rf::CreateTranslation({centre.x - middle.x + std::clamp(offset.x, -freeX, freeX),
                                                    centre.y - middle.y + std::clamp(offset.y, -freeY, freeY),
                                                    std::max(offset.z, 0.0f) - box.GetMin().z}));
+  if (box.GetWidth() > area.GetWidth() || box.GetHeight() > area.GetHeight()) CutToArea(block, volume);
   return block;
 }
 
-SColumns PlaceColumns(const SColumnOptions& options, const SBuildVolume& volume,
-                      std::span<const std::vector<CbVector2f>> outlines) {
+SColumns PlaceColumns(const SColumnOptions& options, const SBuildVolume& volume, std::span<const CShadow> standing) {
   const int width = std::max(options.countAlongWidth, 2), depth = std::max(options.countAlongDepth, 2);
   const CbVector2f step{volume.width / float(width - 1), volume.depth / float(depth - 1)};
-  const CbVector2f centre{volume.width / 2, volume.depth / 2};
   SColumns result;
-
-  const auto keepInside = [&](CbVector2f p, float radius) {
-    const auto isInside = [&] {
-      for (int i = 0; i < 16; ++i) {
-        const float angle = c_pi * float(i) / 8;
-        if (!volume.IsAboveArea(p.x + radius * std::cos(angle), p.y + radius * std::sin(angle))) return false;
-      }
-      return true;
-    };
-    if (volume.contour == EContour::Ellipse) {
-      for (int i = 0; i < 200 && !isInside(); ++i) p = centre + (p - centre) * 0.99f;
-      return p;
-    }
-    return CbVector2f{std::clamp(p.x, radius, volume.width - radius), std::clamp(p.y, radius, volume.depth - radius)};
-  };
-  const auto isFree = [&](CbVector2f p, float radius) {
-    return std::ranges::none_of(
-        outlines, [&](const auto& outline) { return GetDistance(p, outline) < radius + c_ColumnClearance; });
-  };
   const auto add = [&](float column, float row, float thickness) {
-    const float radius = thickness / 2;
-    const CbVector2f wanted = keepInside({column * step.x, row * step.y}, radius);
-    CbVector2f place = wanted;
-    const float farthest = std::min(step.x, step.y) / 4;
-    for (float r = 0.5f; !isFree(place, radius) && r <= farthest; r += 0.5f) {
-      const int directions = 8 + 4 * int(r);
-      for (int k = 0; k < directions; ++k) {
-        const float angle = 2 * c_pi * float(k) / float(directions);
-        const CbVector2f p = keepInside(wanted + CbVector2f{std::cos(angle), std::sin(angle)} * r, radius);
-        if (!isFree(p, radius)) continue;
-        place = p;
-        break;
-      }
-    }
-    if (!isFree(place, radius)) place = wanted;
-    result.columns.push_back({place, thickness});
+    result.columns.push_back(
+        PlaceColumn({column * step.x, row * step.y}, thickness, std::min(step.x, step.y) / 4, volume, standing));
   };
-
   const auto at = [&](int column, int row) { return size_t(row * width + column); };
   for (int row = 0; row < depth; ++row)
     for (int column = 0; column < width; ++column) {
@@ -237,7 +244,7 @@ SColumns PlaceColumns(const SColumnOptions& options, const SBuildVolume& volume,
 CTriangulation MakeColumnShafts(const SColumns& columns, float top) {
   CTriangulation shafts;
   const CTriangulation cylinder = MakePrimitive(EPrimitiveType::Cylinder, {.tessellation = 1});
-  for (const auto& [middle, thickness] : columns.columns) {
+  for (const auto& [middle, thickness, isBlocked] : columns.columns) {
     CTriangulation shaft = cylinder;
     Transform(shaft, CbMatrix4Rf::CreateScaling({thickness, thickness, top + c_Joint}) *
                          CbMatrix4Rf::CreateTranslation({middle.x, middle.y, 0}));
@@ -246,23 +253,27 @@ CTriangulation MakeColumnShafts(const SColumns& columns, float top) {
   return shafts;
 }
 
+CTriangulation MakeColumnTies(const SColumns& columns, float baseplateThickness) {
+  CTriangulation ties;
+  for (const auto& [from, to] : columns.arches) {
+    const auto &a = columns.columns[from], &b = columns.columns[to];
+    Append(ties, MakeLoft(std::vector{MakeSection(a, b, 0, 0, baseplateThickness),
+                                      MakeSection(a, b, 1, 0, baseplateThickness)}));
+  }
+  return ties;
+}
+
 CTriangulation MakeColumnArches(const SColumns& columns, float archHeight, float top) {
+  const float crown = std::min(c_CrownThickness, archHeight);
   CTriangulation arches;
   for (const auto& [from, to] : columns.arches) {
     const auto &a = columns.columns[from], &b = columns.columns[to];
-    const CbVector2f way = b.middle - a.middle;
-    const float half = std::min(a.thickness, b.thickness) / 4;
-    const CbVector2f side = CbVector2f{-way.y, way.x}.GetNormalized() * half;
     // Half an ellipse from column to column: steep where it begins, so that each printed layer rests on the one before.
     std::vector<std::vector<CbVector3f>> rings;
     for (int i = 0; i <= c_ArchSteps; ++i) {
       const float turn = c_pi * float(i) / c_ArchSteps, t = (1 - std::cos(turn)) / 2;
-      const float bottom =
-          top - std::max(0.0f, archHeight - c_CrownThickness) * (1 - std::sin(turn)) - c_CrownThickness;
-      const CbVector2f p = a.middle + way * t, left = p + side, right = p - side;
-      const float low = std::max(bottom, 0.0f), high = top + c_Joint;
-      rings.push_back(
-          {{right.x, right.y, low}, {left.x, left.y, low}, {left.x, left.y, high}, {right.x, right.y, high}});
+      const float bottom = top - crown - (archHeight - crown) * (1 - std::sin(turn));
+      rings.push_back(MakeSection(a, b, t, std::max(bottom, 0.0f), top + c_Joint));
     }
     Append(arches, MakeLoft(rings));
   }

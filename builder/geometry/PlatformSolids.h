@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "builder/geometry/BuildVolume.h"
+#include "builder/geometry/Shadow.h"
 
 /// The parts of a platform that are no models. All are closed and lie inside the build area; z = 0 is the ground of
 /// their layer.
@@ -28,7 +29,8 @@ constexpr int32_t c_PlateOfLabel = 1;  // triangle type: shown like the baseplat
 /// holds them where the baseplate has openings or is missing.
 CTriangulation MakeLabel(const QString& text, float fontSize, const SBuildVolume&, float baseplateThickness);
 
-/// A block from a file, scaled, and moved from the middle of the build area as far as it stays inside.
+/// A block from a file, scaled, and moved from the middle of the build area as far as it stays inside. One that
+/// is larger than the area is cut.
 CTriangulation PlaceReferenceBlock(const CTriangulation& file, const SBuildVolume&, CbVector3f offset,
                                    CbVector3f scale);
 
@@ -36,12 +38,12 @@ struct SColumnOptions {
   int countAlongWidth = 3, countAlongDepth = 3;
   bool addColumnsInBetween = false;
   float thickness = 4, cornerThickness = 4;
-  float archHeight = 6;
 };
 struct SColumns {
   struct SColumn {
     CbVector2f middle;
     float thickness;
+    bool isBlocked = false;  // something stands in its way, and there is no room near by
   };
   std::vector<SColumn> columns;
   std::vector<std::pair<size_t, size_t>> arches;  // between two columns
@@ -49,10 +51,11 @@ struct SColumns {
 
 /// Spreads columns evenly over the build area, the outer ones flush with its edge. One that would touch a model steps
 /// aside when there is room near by; else it stays, since the next layer needs it, and the model has to give way.
-/// The outlines are the convex hulls of what stands there, seen from above.
-SColumns PlaceColumns(const SColumnOptions&, const SBuildVolume&, std::span<const std::vector<CbVector2f>> outlines);
+SColumns PlaceColumns(const SColumnOptions&, const SBuildVolume&, std::span<const CShadow> standing);
 /// From the ground to `top`, where the next layer begins.
 CTriangulation MakeColumnShafts(const SColumns&, float top);
+/// From foot to foot within a baseplate: they carry the columns that stand over its openings.
+CTriangulation MakeColumnTies(const SColumns&, float baseplateThickness);
 /// From column to column right below `top`, so that the next baseplate prints onto something.
 CTriangulation MakeColumnArches(const SColumns&, float archHeight, float top);
 

@@ -23,6 +23,9 @@ class CStandingModel {
   std::optional<CSpatialIndex::SHit> FindFirstHit(const CbVector3f& from, const CbVector3f& direction) const {
     return index_.FindFirstHit(KvRay{from, direction}.Transform(inverse_));
   }
+  bool IsNear(const CbVector3f& p, float distance) const {
+    return index_.FindNearest(ToModel(p), distance).has_value();
+  }
   /// Height of the first surface above a place; infinite when there is none.
   float GetCeiling(float x, float y, float from) const {
     const auto hit = FindFirstHit({x, y, from}, {0, 0, 1});

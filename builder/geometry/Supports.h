@@ -25,6 +25,7 @@ struct SSupportOptions {
   float maximumSupportedHeight = 100;  // above the layer's ground
   bool addWithinCavity = false;
   float baseplateThickness = 0.6f;  // pillars go down through the baseplate
+  bool hasOpenings = false;         // the baseplate, with nothing below: feet are tied together even without connectors
 };
 
 /// Where a pillar ends. Both vectors are in the model's own coordinates.
@@ -43,8 +44,8 @@ std::vector<SSupportPoint> PlaceSupports(const CTriangulation& model, const CSpa
 CTriangulation BuildSupports(const CSpatialIndex& index, const CbMatrix4Rf& pose, const std::vector<SSupportPoint>&,
                              const SSupportOptions&);
 
-/// Raised letters on the flattest part of the model, away from its supports; empty when there is no such part.
-/// Readable from outside, upright in the pose. In the model's own coordinates.
+/// Raised letters on the flattest part of the model's sides or top, away from its supports; empty when there is no such
+/// part. Readable from outside, upright in the pose. In the model's own coordinates.
 CTriangulation MakeModelLabel(const CTriangulation& model, const CSpatialIndex& index, const CbMatrix4Rf& pose,
                               const std::vector<SSupportPoint>&, const QString& text);
 

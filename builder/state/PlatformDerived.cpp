@@ -90,8 +90,8 @@ void CDerivation::CheckColumns(size_t index) {
   if (index > 0) {
     const CLayer& below = platform_.Layers[index - 1];
     inputs = Combine(
-        volume_, below.Properties, below.BaseplateTriangulation, below.LabelTriangulation,
-        below.ReferenceBlockTriangulation, HashModelsBelow(index),
+        volume_, triangulator_.HasOpenings(below), below.Properties, below.BaseplateTriangulation,
+        below.LabelTriangulation, below.ReferenceBlockTriangulation, HashModelsBelow(index),
         HashKeys(layer.Properties, {Keys::CountAlongWidth, Keys::CountAlongDepth, Keys::AddColumnsInBetween,
                                     Keys::Thickness, Keys::CornerThickness, Keys::ArchHeight, Keys::GapHeight}));
   }
@@ -103,8 +103,9 @@ void CDerivation::CheckSupports(CModel& model) {
   const CLayer* layer = std::as_const(platform_).FindLayerOrTemporaryLayer(model.LayerUUID);
   if (!layer) return;
   Check(model.SupportsTriangulation,
-        Combine(volume_, HashKeys(layer->Properties, {VNB::LayerProperties::Baseplate::Thickness}), model.ExternalID,
-                model.Properties, model.Triangulation, model.InitialTransformation, model.Supports),
+        Combine(volume_, HashKeys(layer->Properties, {VNB::LayerProperties::Baseplate::Thickness}),
+                triangulator_.HasOpenings(*layer), model.ExternalID, model.Properties, model.Triangulation,
+                model.InitialTransformation, model.Supports),
         [this, id = QUuid(model.UUID)](auto& result) { return triangulator_.ComputeSupportGeometry(id, result); });
 }
 

@@ -115,18 +115,17 @@ SColumns CPlatformTriangulator::PlaceColumns(const CLayer& layer, const std::set
     obstacles.push_back({&*model->Triangulation, pose});
     obstacles.push_back({&*model->SupportsTriangulation, pose});
   }
-  std::vector<std::vector<CbVector2f>> outlines(obstacles.size());
+  std::vector<CShadow> shadows(obstacles.size());
   tbb::parallel_for(size_t(0), obstacles.size(), [&](size_t i) {
-    outlines[i] = ComputeOutline(obstacles[i].mesh->GetPositions(), obstacles[i].pose);
+    shadows[i] = {*obstacles[i].mesh, obstacles[i].pose};
   });
-  std::erase_if(outlines, [](const auto& outline) { return outline.empty(); });
   const vns::KvPropletData& properties = layer.Properties;
   return Geometry::PlaceColumns({.countAlongWidth = properties.Get(Keys::CountAlongWidth),
                                  .countAlongDepth = properties.Get(Keys::CountAlongDepth),
                                  .addColumnsInBetween = properties.Get(Keys::AddColumnsInBetween),
                                  .thickness = properties.Get(Keys::Thickness),
                                  .cornerThickness = properties.Get(Keys::CornerThickness)},
-                                platform_.Printer.GetBuildVolume(), outlines);
+                                platform_.Printer.GetBuildVolume(), shadows);
 }
 
 bool CPlatformTriangulator::ComputeColumnShafts(const QUuid& id, CTriangulation& mesh) const {
@@ -143,14 +142,24 @@ bool CPlatformTriangulator::ComputeColumnArches(const QUuid& id, CTriangulation&
   const CLayer* layer = platform_.FindLayer(id);
   if (!layer) return false;
   mesh = {};
-  if (const CLayer* below = platform_.GetPreviousLayer(*layer))
-    mesh = MakeColumnArches(PlaceColumns(*layer), layer->Properties->Get(VNB::LayerProperties::Columns::ArchHeight),
-                            GetLayerHeight(*below));
+  const CLayer* below = platform_.GetPreviousLayer(*layer);
+  if (!below) return true;
+  const SColumns columns = PlaceColumns(*layer);
+  mesh = MakeColumnArches(columns, layer->Properties->Get(VNB::LayerProperties::Columns::ArchHeight),
+                          GetLayerHeight(*below));
+  // Not with the shafts, which push models away: ties run between the feet of their pillars.
+  if (HasOpenings(*below))
+    Append(mesh, MakeColumnTies(columns, below->Properties->Get(VNB::LayerProperties::Baseplate::Thickness)));
   IdentifyNormalSets(mesh);
   return true;
 }
 
-SSupportOptions CPlatformTriangulator::GetSupportOptions(const CModel& model, const CLayer& layer) {
+bool CPlatformTriangulator::HasOpenings(const CLayer& layer) const {
+  namespace Keys = VNB::LayerProperties::Baseplate;
+  return platform_.GetPreviousLayer(layer) && layer.Properties->Get(Keys::Type) != Keys::TypeOptions::Solid;
+}
+
+SSupportOptions CPlatformTriangulator::GetSupportOptions(const CModel& model, const CLayer& layer) const {
   namespace Keys = VNB::ModelProperties::Supports;
   const vns::KvPropletData& properties = model.Properties;
   SSupportOptions options;
@@ -178,6 +187,7 @@ SSupportOptions CPlatformTriangulator::GetSupportOptions(const CModel& model, co
   options.maximumSupportedHeight = properties.Get(Keys::MaximumSupportedHeight);
   options.addWithinCavity = properties.Get(Keys::AddWithinCavity);
   options.baseplateThickness = layer.Properties->Get(VNB::LayerProperties::Baseplate::Thickness);
+  options.hasOpenings = HasOpenings(layer);
   return options;
 }
 
@@ -205,12 +215,12 @@ bool CPlatformTriangulator::ComputePrintGeometry(CTriangulation& print, CTriangu
   float ground = 0;
   for (const CLayer& layer : platform_.Layers) {
     const CbMatrix4Rf lift = CbMatrix4Rf::CreateTranslation({0, 0, ground});
-    const auto add = [&](const CTriangulation& mesh, const CbMatrix4Rf& pose, bool belongsToLayer) {
-      if (!mesh.IsEmpty()) parts.push_back({&mesh, pose * lift, belongsToLayer});
+    const auto add = [&](const CTriangulation& mesh, const CbMatrix4Rf& pose, bool isSeparate) {
+      if (!mesh.IsEmpty()) parts.push_back({&mesh, pose * lift, isSeparate});
     };
     add(*layer.BaseplateTriangulation, {}, true);
     add(*layer.LabelTriangulation, {}, true);
-    add(*layer.ReferenceBlockTriangulation, {}, true);
+    add(*layer.ReferenceBlockTriangulation, {}, false);
     if (const CLayer* next = platform_.GetNextLayer(layer)) {
       add(*next->ColumnShaftsTriangulation, {}, true);
       add(*next->ColumnArchesTriangulation, {}, true);
@@ -228,7 +238,7 @@ bool CPlatformTriangulator::ComputePrintGeometry(CTriangulation& print, CTriangu
   return true;
 }
 
-float CPlatformTriangulator::GetLayerHeight(const CLayer& layer) const {
+float CPlatformTriangulator::GetTopOfContents(const CLayer& layer) const {
   float top = layer.Properties->Get(VNB::LayerProperties::Baseplate::Thickness);
   if (layer.Properties->Get(VNB::LayerProperties::Label::Type) != VNB::LayerProperties::Label::TypeOptions::None)
     top += c_LabelHeight;
@@ -238,9 +248,14 @@ float CPlatformTriangulator::GetLayerHeight(const CLayer& layer) const {
   reach(layer.GetReferenceBlockBoundingBox());
   for (const QUuid& id : layer.ModelUUIDs.Get())
     if (const CModel* model = platform_.FindModel(id)) reach(model->GetBoundingBox());
-  if (const CLayer* next = platform_.GetNextLayer(layer))
-    top += next->Properties->Get(VNB::LayerProperties::Columns::GapHeight);
   return top;
+}
+
+float CPlatformTriangulator::GetLayerHeight(const CLayer& layer) const {
+  namespace Keys = VNB::LayerProperties::Columns;
+  const CLayer* next = platform_.GetNextLayer(layer);
+  return GetTopOfContents(layer) +
+         (next ? next->Properties->Get(Keys::GapHeight) + next->Properties->Get(Keys::ArchHeight) : 0);
 }
 
 float CPlatformTriangulator::GetHeightBelowLayer(const QUuid& id) const {

@@ -34,13 +34,17 @@ class CPlatformTriangulator {
   bool ComputeSupportGeometry(const QUuid& model, Geometry::CTriangulation&, bool placed = false) const;
   /// The same for a model that is to stand with that pose on that layer.
   Geometry::CTriangulation ComputeSupportGeometry(const CModel&, const CbMatrix4Rf& pose, const CLayer&) const;
-  static Geometry::SSupportOptions GetSupportOptions(const CModel&, const CLayer&);
+  Geometry::SSupportOptions GetSupportOptions(const CModel&, const CLayer&) const;
+  /// Whether a foot on this layer may find nothing below it: there is no solid baseplate, nor the printer's platform.
+  bool HasOpenings(const CLayer&) const;
 
-  /// The whole print job in program coordinates, layer upon layer. With a second mesh, what belongs to the layers and
-  /// the supports goes there.
+  /// The whole print job in program coordinates, layer upon layer. With a second mesh, only models and reference
+  /// blocks stay in the first one.
   bool ComputePrintGeometry(Geometry::CTriangulation& print, Geometry::CTriangulation* separate = nullptr) const;
 
-  /// From the layer's ground to that of the next one; for the top layer to the top of what stands on it.
+  /// From the layer's ground to the top of what stands on it.
+  float GetTopOfContents(const CLayer&) const;
+  /// The same with the gap and the arches of the next layer, if any: up to its ground.
   float GetLayerHeight(const CLayer&) const;
   /// Sum of the heights of the layers before this one; of all when it is unknown.
   float GetHeightBelowLayer(const QUuid& layer) const;

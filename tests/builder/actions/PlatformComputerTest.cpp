@@ -147,8 +147,9 @@ TEST_F(PlatformComputer, StacksTheLayersForPrinting) {
   test.AddModel("2L", TestMeshes::MakeBox({-5, -4, -3}, {5, 4, 3}), {20, 20, 7}, 1);
   platform.GetHash();
   const CPlatformTriangulator triangulator(platform);
-  // 10 mm with the model, then the gap.
-  const float ground = 10 + platform.Layers[1].Properties->Get(LayerKeys::Columns::GapHeight);
+  // 10 mm with the model, then the gap, then the arches.
+  const float ground = 10 + 4 + 6;
+  EXPECT_FLOAT_EQ(Geometry::ComputeBoundingBox(*platform.Layers[1].ColumnArchesTriangulation).GetMin().z, 10 + 4);
   EXPECT_FLOAT_EQ(triangulator.GetHeightBelowLayer(platform.Layers[1].UUID), ground);
   EXPECT_FLOAT_EQ(triangulator.GetTotalHeight(), ground + 10);
 
@@ -161,6 +162,42 @@ TEST_F(PlatformComputer, StacksTheLayersForPrinting) {
   EXPECT_FLOAT_EQ(box.GetMin().z, 4);
   EXPECT_FLOAT_EQ(box.GetMax().z, ground + 10);
   EXPECT_FLOAT_EQ(Geometry::ComputeBoundingBox(rest).GetMin().z, 0);
+
+  // A reference block is printed as the models are.
+  layer.ReferenceBlockTriangulation.SetComputed(TestMeshes::MakeBox({1, 1, 0}, {2, 2, 2}), {});
+  ASSERT_TRUE(triangulator.ComputePrintGeometry(models, &rest));
+  EXPECT_EQ(models.GetTriangleCount(), 3 * 12u);
+}
+
+TEST_F(PlatformComputer, NoModelLiftsTheLayersAboveOutOfThePrinter) {
+  platform.AddLayer(1);
+  test.AddModel("1L", TestMeshes::MakeBox({-5, -4, -3}, {5, 4, 3}), {20, 20, 17}, 1);
+  // Of 50 mm the upper layer takes 20, and 10 for gap and arches. Models begin at 4.
+  std::set<QUuid> added;
+  for (float height : {15.0f, 17.0f}) {
+    const QUuid id = test.AddModel("2L", TestMeshes::MakeBox({-2, -2, 0}, {2, 2, height}), {-50, 0, 0}).UUID;
+    platform.MoveModelToLayer(id, platform.TemporaryLayer.UUID);
+    added.insert(id);
+  }
+  computer.NestModelsOntoPlatform(added, false);
+  EXPECT_EQ(layer.ModelUUIDs->size(), 1u);
+  EXPECT_FLOAT_EQ(CPlatformTriangulator(platform).GetTotalHeight(), 49);
+}
+
+TEST_F(PlatformComputer, FeetOnUpperLayersAreTiedTogether) {
+  for (size_t i = 1; i <= 2; ++i) platform.AddLayer(i);
+  const auto countParts = [](const Geometry::CTriangulation& mesh) {
+    return std::ranges::max(Geometry::FindComponents(mesh)) + 1;
+  };
+  for (size_t i = 0; i < 2; ++i) {
+    CModel& model = test.AddModel("1L", TestMeshes::MakeBox({-5, -4, -3}, {5, 4, 3}), {15, 10, 7}, i);
+    model.Properties.Modify().Set(ModelKeys::Supports::Connectors, ModelKeys::Supports::ConnectorsOptions::None);
+    computer.PlaceSupports({model.UUID});
+    platform.GetHash();
+    const size_t pillars = model.Supports->size();
+    EXPECT_EQ(countParts(*model.SupportsTriangulation), i == 0 ? pillars : 2 * pillars - 1);
+    EXPECT_EQ(Geometry::ComputeBoundingBox(*platform.Layers[i + 1].ColumnArchesTriangulation).GetMin().z == 0, i == 1);
+  }
 }
 
 }  // namespace

@@ -30,6 +30,8 @@ TEST(PlatformSolids, AreClosedAndInsideTheBuildArea) {
         {"label", MakeLabel("Äbc 17", 3, volume, 0.6f)},
         {"long label", MakeLabel(QString(60, 'W'), 5, volume, 0.6f)},
         {"block", PlaceReferenceBlock(cross, volume, {1000, -1000, 0}, {2, 1, 1})},
+        {"large block", PlaceReferenceBlock(cross, volume, {}, {20, 1, 1})},
+        {"ties", MakeColumnTies(columns, 3)},
         {"shafts", MakeColumnShafts(columns, 30)},
         {"arches", MakeColumnArches(columns, 6, 30)}};
     for (const auto& [name, solid] : solids) {
@@ -51,13 +53,24 @@ TEST(PlatformSolids, ColumnsStepAsideButAreNeverLeftOut) {
   EXPECT_EQ(free.columns[0].middle, (CbVector2f{3, 3}));
   EXPECT_EQ(free.columns[1].middle, (CbVector2f{40, 2}));
 
-  const std::vector<std::vector<CbVector2f>> outlines{{{36, 0}, {42, 0}, {42, 10}, {36, 10}},
-                                                      {{20, 20}, {80, 20}, {80, 50}, {20, 50}}};
-  const SColumns moved = PlaceColumns(options, c_Rectangle, outlines);
+  const CShadow standing[] = {{TestMeshes::MakeBox({36, 0, 0}, {42, 10, 5}), {}},
+                              {TestMeshes::MakeBox({20, 20, 0}, {80, 50, 5}), {}}};
+  const SColumns moved = PlaceColumns(options, c_Rectangle, standing);
   ASSERT_EQ(moved.columns.size(), 6u);
   EXPECT_EQ(moved.columns[0].middle, free.columns[0].middle);
   EXPECT_TRUE(moved.columns[1].middle.x >= 44.4f || moved.columns[1].middle.x <= 33.6f);
   EXPECT_EQ(moved.columns[4].middle, free.columns[4].middle);  // no room anywhere near
+  EXPECT_TRUE(moved.columns[4].isBlocked);
+  EXPECT_FALSE(moved.columns[1].isBlocked);
+}
+
+TEST(PlatformSolids, ColumnsFindTheGapThatNestingLeft) {
+  // The only room is a bay of one piece, 3 mm beside the wanted place, and a little tighter than columns like it.
+  const Polygon piece{{20, 0}, {40.55f, 0}, {40.55f, 4.45f}, {45.45f, 4.45f}, {45.45f, 0}, {60, 0}, {60, 20}, {20, 20}};
+  const CShadow standing[] = {{Extrude(std::span(&piece, 1), 0, 5), {}}};
+  const SColumns placed = PlaceColumns({.countAlongWidth = 3, .countAlongDepth = 2}, c_Rectangle, standing);
+  EXPECT_FALSE(placed.columns[1].isBlocked);
+  EXPECT_NEAR(placed.columns[1].middle.x, 43, 0.3f);
 }
 
 TEST(PrintGeometry, SplitsAndPlacesForThePrinter) {

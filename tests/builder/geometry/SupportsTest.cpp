@@ -145,6 +145,32 @@ TEST(Supports, PillarsThatPassThroughTheModel) {
   EXPECT_GT(ComputeBoundingBox(solid, Lift(3)).GetMin().z, 6.5f);  // they stand on the lower plate, 7 mm up
 }
 
+TEST(Supports, PillarsDoNotGrowTogetherWithTheWallsTheyPass) {
+  // The first place for a pillar below the roof, 5 mm from the one in the tower's corner, is right beside the tower.
+  for (float width = 4; width < 7; width += 0.25f) {
+    CTriangulation tower = TestMeshes::MakeBox({0, 0, 0}, {width, 3, 10});
+    Append(tower, TestMeshes::MakeBox({0, 0, 9.9f}, {20, 3, 12}));
+    int passing = 0;
+    for (const SSupportPoint& point : Place(tower, Lift(3), {.addWithinCavity = true})) {
+      if (point.position.z < 9) continue;
+      ++passing;
+      EXPECT_GT(point.position.x - width, 0.6f) << width;
+    }
+    EXPECT_GE(passing, 2);
+  }
+}
+
+TEST(Supports, SunkModelsGetNoPillarsBelowTheGround) {
+  const CTriangulation ball = TestMeshes::MakeBall(8);
+  const CSpatialIndex index(ball);
+  for (auto type : {ESupportType::CrossPillar, ESupportType::CrossPillarWithSphere, ESupportType::SlopedCrossPillar}) {
+    const SSupportOptions options{.type = type};
+    const CTriangulation supports = BuildSupports(index, Lift(7), Place(ball, Lift(7), options), options);
+    ASSERT_FALSE(supports.IsEmpty());
+    EXPECT_GT(ComputeBoundingBox(supports, Lift(7)).GetMin().z, -1e-4f) << int(type);
+  }
+}
+
 TEST(Supports, EverySolidIsClosedAndStandsOnTheGround) {
   const CTriangulation ball = TestMeshes::MakeBall(8);
   const CSpatialIndex index(ball);
@@ -186,7 +212,17 @@ TEST(Supports, LabelReadsFromOutside) {
   EXPECT_GT(TestMeshes::GetVolume(label), 0);
   const KvBoundingBox3D letters = ComputeBoundingBox(label);
   const CbVector3f size = letters.GetSize();
-  EXPECT_NEAR(std::min({size.x, size.y, size.z}), 0.9f, 1e-3f);  // flat on one of the sides
+  EXPECT_NEAR(std::min({size.x, size.y, size.z}), 0.65f, 1e-3f);  // flat on one of the sides
+}
+
+TEST(Supports, LabelDoesNotHangDown) {
+  EnsureGuiApplication();
+  // The flattest part of a dome is its underside.
+  CTriangulation dome = TestMeshes::MakeBall(12);
+  for (CbVector3f& p : dome.ModifyPositions()) p.z = std::max(p.z, p.z / 1000);
+  const CTriangulation label = MakeModelLabel(dome, CSpatialIndex(dome), Lift(3), {}, "17");
+  ASSERT_FALSE(label.IsEmpty());
+  EXPECT_GT(ComputeBoundingBox(label).GetMin().z, 0);
 }
 
 }  // namespace
