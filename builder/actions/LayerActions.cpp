@@ -1,9 +1,36 @@
 #include "builder/actions/LayerActions.h"
 
+#include <algorithm>
+
 #include "builder/actions/Describe.h"
 #include "builder/actions/PlatformActions.h"
 #include "builder/actions/PlatformComputer.h"
+#include "builder/state/PlatformTriangulator.h"
 #include "builder/state/VNBState.h"
+
+namespace {
+
+/// On a full layer the columns of the next one find no room, and would be printed through the models.
+void OfferRoomForColumns(CPlatform& platform, const CLayer& layer) {
+  const CLayer* below = std::as_const(platform).GetPreviousLayer(layer);
+  if (!below || below->ModelUUIDs->empty()) return;
+  const auto countBlocked = [&](const std::set<QUuid>& withoutModels) {
+    return std::ranges::count(CPlatformTriangulator(platform).PlaceColumns(layer, withoutModels).columns, true,
+                              &Geometry::SColumns::SColumn::isBlocked);
+  };
+  if (countBlocked({}) <= countBlocked(below->ModelUUIDs)) return;
+  const QString text = Text(
+      "The columns of '%s' pass through models of '%s'.\n\nNest these models again, around the columns? "
+      "Those that no longer fit are placed next to the platform.",
+      layer.Name, below->Name);
+  if (Operator().Ask(EIcon::Warning, "VNBuilder", text, {EAnswer::Yes, EAnswer::No}) != EAnswer::Yes) return;
+  Operator().RunBusy("Nest models", [&](CProgress&) {
+    CPlatformComputer(platform).MakeRoomForColumns(layer.UUID);
+    platform.GetHash();
+  });
+}
+
+}  // namespace
 
 QString CAddLayerAction::Describe() const { return Text("platform='%s' index=%d", platform, index); }
 
@@ -11,14 +38,19 @@ void CAddLayerAction::Execute(CVNBState& state) const {
   CPlatform* p = state.FindPlatform(platform);
   if (!p) return;
   CPlatformComputer(*p).UncropBaseplate();
-  p->AddLayer(static_cast<size_t>(std::max(index, 0)));
+  const CLayer& layer = p->AddLayer(static_cast<size_t>(std::max(index, 0)));
   ReportMissingFiles(*p);
+  OfferRoomForColumns(*p, layer);
 }
 
 QString CRemoveLayerAction::Describe() const { return Text("platform='%s' uuid='%s'", platform, layer); }
 
 void CRemoveLayerAction::Execute(CVNBState& state) const {
-  if (CPlatform* p = state.FindPlatform(platform)) p->RemoveLayer(layer);
+  CPlatform* p = state.FindPlatform(platform);
+  if (!p || !std::as_const(*p).FindLayer(layer)) return;
+  const size_t index = p->GetLayerIndex(layer);
+  p->RemoveLayer(layer);
+  if (index < p->Layers.size()) OfferRoomForColumns(*p, p->Layers[index]);  // it has come down onto another one
 }
 
 QString CSelectLayerAction::Describe() const { return Text("platform='%s' index='%d'", platform, index); }
@@ -40,6 +72,10 @@ void CChangePropertiesOfLayerAction::Execute(CVNBState& state) const {
     CPlatformComputer(*p).AssignModelsToLayers(std::set<QUuid>(l->ModelUUIDs));
   }
   if (!isFileLoaded) ReportMissingFiles(*p);
+  namespace Keys = VNB::LayerProperties::Columns;
+  const std::array<QStringView, 5> keys{Keys::CountAlongWidth, Keys::CountAlongDepth, Keys::AddColumnsInBetween,
+                                        Keys::Thickness, Keys::CornerThickness};
+  if (std::ranges::any_of(keys, [&](QStringView key) { return properties.HasValue(key); })) OfferRoomForColumns(*p, *l);
 }
 
 QString CCropBaseplateAction::Describe() const {

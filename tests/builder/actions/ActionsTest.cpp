@@ -11,6 +11,7 @@
 #include "builder/actions/LayerActions.h"
 #include "builder/actions/ModelActions.h"
 #include "builder/actions/PlatformActions.h"
+#include "builder/actions/PlatformComputer.h"
 #include "builder/actions/SettingsActions.h"
 #include "builder/geometry/ModelFile.h"
 #include "builder/state/DataDirectory.h"
@@ -105,6 +106,29 @@ TEST_F(Actions, AddModelsAsksNobodyForABuildTask) {
   EXPECT_NE(testing::internal::GetCapturedStderr().find("could not be added"), std::string::npos);
   EXPECT_EQ(Platform().Models.size(), 1u);
   EXPECT_EQ(State()->AvailableModels.FilePathsOfInvalidItems->size(), 2u);
+}
+
+TEST_F(Actions, ColumnsPassThroughNoModelUnasked) {
+  CAddModelsAction::SModel slab = MakeFile("slab");
+  SaveModelFileSTL(slab.filePath, TestMeshes::MakeBox({0, 0, 0}, {40, 30, 4}));
+  Add({slab});
+  const CModel& model = Platform().Models[0];
+  State().Modify([&](CVNBState& state) {  // where the middle column belongs
+    CPlatformComputer(*state.FindPlatform(platform)).SetModelsTranslation({model.UUID}, {50, 25, 0});
+  });
+  CTestOperator& user = CTestOperator::Install();
+  user.answer = EAnswer::No;
+  State().Execute(CAddLayerAction{platform, 1});
+  EXPECT_EQ(user.texts.size(), 1);
+  EXPECT_EQ(model.Transformation->GetTranslation().x, 50);
+
+  vns::KvPropletData thinner;
+  thinner.Set(VNB::LayerProperties::Columns::Thickness, 3);
+  user.answer = EAnswer::Yes;
+  for (int i = 0; i < 2; ++i)
+    State().Execute(CChangePropertiesOfLayerAction{platform, Platform().Layers[1].UUID, thinner});
+  EXPECT_EQ(user.texts.size(), 2);  // there was room the second time
+  EXPECT_EQ(model.LayerUUID, Platform().Layers[0].UUID);
 }
 
 TEST_F(Actions, SelectModelsByTheirState) {
