@@ -18,9 +18,9 @@ constexpr float c_looseDensity = 0.62f;    // of the plate: pieces that find the
 constexpr float c_usualDensity = 0.8f;     // reached without much searching
 constexpr float c_likelyDensity = 0.85f;   // hardly ever exceeded
 constexpr int64_t c_effortPerPiece = 100;  // comparisons between two looks at the attempts
-constexpr int c_roundsForPart = 12, c_roundsForAll = 180, c_roundsForPiece = 40;
+constexpr int c_roundsForPart = 12, c_roundsForAll = 150, c_roundsForPiece = 40;
 constexpr int c_roundsBetweenExchange = 3;
-constexpr float c_searchMargin = 0.02f;  // mm; the search is not exact
+constexpr float c_searchMargin = 0.04f;  // mm; the search is not exact, and a jammed plate cannot be settled
 constexpr float c_wallMargin = 0.05f;    // mm; models at the very edge would be pushed by the collision simulation
 constexpr float c_pi = std::numbers::pi_v<float>;
 

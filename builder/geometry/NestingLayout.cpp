@@ -4,20 +4,28 @@
 #include <cmath>
 #include <limits>
 #include <numeric>
+#include <utility>
 
 namespace Geometry {
 namespace {
 
 constexpr float c_pi = std::numbers::pi_v<float>;
 constexpr float c_tolerance = 0.02f;  // mm; the exact distances are settled afterwards
-constexpr int c_gentleSteps = 15;     // while pieces still lie upon each other
-constexpr int c_stepsBetweenChecks = 20, c_mostSteps = 400;
-constexpr int c_jumpAttempts = 60;
-constexpr float c_wallWeight = 8;  // a wall touches with one point, a neighbour with many
+// Pressure spreads through a full plate much faster when each piece goes too far and keeps some of its speed.
+constexpr float c_overshoot = 1.3f, c_inertia = 0.3f;
+constexpr int c_stepsBetweenChecks[] = {2, 10};  // by detail
+constexpr int c_mostSteps = 400;
+constexpr int c_jumpAttempts = 30, c_turnAttempts = 8;
+constexpr float c_jumpShare = 0.08f;  // of all shakes; the others are swaps
+constexpr float c_wallWeight = 8;     // a wall touches with one point, a neighbour with many
 constexpr float c_infinite = std::numeric_limits<float>::infinity();
 
 CbVector2f Rotate(CbVector2f v, float cosine, float sine) {
   return {cosine * v.x - sine * v.y, sine * v.x + cosine * v.y};
+}
+
+SNestingPlace Advance(const SNestingPlace& place, const SNestingPlace& step) {
+  return {place.x + step.x, place.y + step.y, std::remainder(place.angle + step.angle, 2 * c_pi)};
 }
 
 }  // namespace
@@ -34,8 +42,7 @@ CNestingLayout::CNestingLayout(std::vector<SPiece> pieces, std::vector<SWall> wa
     if (normal.y < -0.99f) min_.y = std::max(min_.y, -distance);
   }
   energy_.resize(pieces_.size());
-  isCalm_.resize(pieces_.size());
-  bestEnergy_ = lastEnergy_ = c_infinite;
+  BeginDescent(CNestingShape::EDetail::Coarse);
 }
 
 float CNestingLayout::Random() { return float(random_() >> 8) * (1.0f / (1 << 24)); }
@@ -43,13 +50,9 @@ float CNestingLayout::Random() { return float(random_() >> 8) * (1.0f / (1 << 24
 void CNestingLayout::Insert(SPiece piece) {
   pieces_.push_back(piece);
   energy_.push_back(0);
-  isCalm_.push_back(false);
-  const size_t last = pieces_.size() - 1;
-  pieces_[last].place = FindLeastOverlap(last, c_jumpAttempts, 0);
-  Wake(last);
-  detail_ = CNestingShape::EDetail::Coarse;
-  step_ = 0;
-  bestEnergy_ = lastEnergy_ = c_infinite;
+  BeginDescent(CNestingShape::EDetail::Coarse);
+  pieces_.back().place = FindLeastOverlap(pieces_.size() - 1, 0);
+  best_ = {};
 }
 
 void CNestingLayout::SPush::Add(float depth, CbVector2f slope, float turn, float weight) {
@@ -69,14 +72,15 @@ void CNestingLayout::SPush::Add(float depth, CbVector2f slope, float turn, float
 
 CNestingLayout::SPush CNestingLayout::ComputePush(size_t piece, const SNestingPlace& place) {
   const CNestingShape& shape = *pieces_[piece].shape;
+  const float ownCosine = std::cos(place.angle), ownSine = std::sin(place.angle);
   SPush push;
   for (size_t i = 0; i < pieces_.size(); ++i) {
     const SPiece& other = pieces_[i];
     if (i == piece) continue;
     const CbVector2f way{other.place.x - place.x, other.place.y - place.y};
-    const float reach = shape.GetRadius() + other.shape->GetRadius() + 1, distance = way.Length();
-    if (distance >= reach + shape.GetMinimumDistance()) continue;
-    const float direction = std::atan2(way.y, way.x);
+    const float reach = shape.GetRadius() + other.shape->GetRadius() + shape.GetMinimumDistance();
+    if (way.SquaredLength() >= reach * reach) continue;
+    const float distance = way.Length() + 1e-6f, direction = std::atan2(way.y, way.x);
     const float ownReach = shape.GetReach(direction - place.angle) + shape.GetMinimumDistance() + 0.1f;
     const float otherReach =
         other.shape->GetReach(direction + c_pi - other.place.angle) + shape.GetMinimumDistance() + 0.1f;
@@ -84,17 +88,18 @@ CNestingLayout::SPush CNestingLayout::ComputePush(size_t piece, const SNestingPl
     effort_ += detail_ == CNestingShape::EDetail::Fine ? 4 : 1;
 
     // The points of each in the field of the other. Everything is turned into the field's own coordinates and back.
-    const float cosine = std::cos(place.angle - other.place.angle), sine = std::sin(place.angle - other.place.angle);
-    const float ownCosine = std::cos(place.angle), ownSine = std::sin(place.angle);
     const float otherCosine = std::cos(other.place.angle), otherSine = std::sin(other.place.angle);
+    const float cosine = ownCosine * otherCosine + ownSine * otherSine,
+                sine = ownSine * otherCosine - ownCosine * otherSine;
     const CbVector2f fromOther = Rotate(-way, otherCosine, -otherSine), fromOwn = Rotate(way, ownCosine, -ownSine);
     CbVector2f slope;
-    shape.VisitPoints(detail_, direction - place.angle, distance - otherReach, [&](const CNestingShape::SPoint& point) {
-      const CbVector2f arm = Rotate({point.x, point.y}, cosine, sine), at = arm + fromOther;
-      const float depth = other.shape->GetDepth(at.x, at.y, point.section, slope);
-      if (depth > 0) push.Add(depth, Rotate(slope, otherCosine, otherSine), Cross(arm, slope));
-    });
-    other.shape->VisitPoints(detail_, direction + c_pi - other.place.angle, distance - ownReach,
+    shape.VisitPoints(detail_, fromOwn / distance, direction - place.angle, distance - otherReach,
+                      [&](const CNestingShape::SPoint& point) {
+                        const CbVector2f arm = Rotate({point.x, point.y}, cosine, sine), at = arm + fromOther;
+                        const float depth = other.shape->GetDepth(at.x, at.y, point.section, slope);
+                        if (depth > 0) push.Add(depth, Rotate(slope, otherCosine, otherSine), Cross(arm, slope));
+                      });
+    other.shape->VisitPoints(detail_, fromOther / distance, direction + c_pi - other.place.angle, distance - ownReach,
                              [&](const CNestingShape::SPoint& point) {
                                const CbVector2f at = Rotate({point.x, point.y}, cosine, -sine) + fromOwn;
                                const float depth = shape.GetDepth(at.x, at.y, point.section, slope);
@@ -102,32 +107,39 @@ CNestingLayout::SPush CNestingLayout::ComputePush(size_t piece, const SNestingPl
                              });
   }
   for (const SWall& wall : walls_) {
+    const float room = wall.distance - Dot(wall.normal, CbVector2f{place.x, place.y});
+    if (room > shape.GetRadius()) continue;
     float turn;
     const float reach = shape.GetReach(std::atan2(wall.normal.y, wall.normal.x) - place.angle, turn);
-    const float depth = reach + Dot(wall.normal, CbVector2f{place.x, place.y}) - wall.distance;
+    const float depth = reach - room;
     if (depth > 0) push.Add(depth, wall.normal, -turn, c_wallWeight);
   }
   return push;
 }
 
-/// One damped Gauss-Newton step out of the overlap.
-void CNestingLayout::Move(size_t piece, const SPush& push, float part) {
-  SPiece& moved = pieces_[piece];
-  const float radius = moved.shape->GetRadius(), damping = 0.05f * (push.xx + push.yy) + 1e-3f;
+/// One damped Gauss-Newton step out of the overlap, stretched by a factor.
+SNestingPlace CNestingLayout::ComputeStep(size_t piece, const SPush& push, float factor) const {
+  const SPiece& moved = pieces_[piece];
+  const float radius = moved.shape->GetRadius(), damping = 0.07f * (push.xx + push.yy) + 1e-3f;
   const double a = push.xx + damping, b = push.xy, d = push.yy + damping;
   const double c = moved.mayTurn ? push.xa : 0, e = moved.mayTurn ? push.ya : 0;
   const double f = moved.mayTurn ? push.aa + damping * radius * radius / 4 : 1;
   const double x = push.x, y = push.y, t = moved.mayTurn ? push.angle : 0;
   const double determinant = a * (d * f - e * e) - b * (b * f - e * c) + c * (b * e - d * c);
-  if (!(std::abs(determinant) > 1e-12)) return;
+  if (!(std::abs(determinant) > 1e-12)) return {};
   const double dx = (x * (d * f - e * e) - b * (y * f - e * t) + c * (y * e - d * t)) / determinant;
   const double dy = (a * (y * f - e * t) - x * (b * f - e * c) + c * (b * t - y * c)) / determinant;
   const double turn = (a * (d * t - y * e) - b * (b * t - y * c) + x * (b * e - d * c)) / determinant;
   const double scale =
-      std::min({double(part), 0.1 * radius / (std::hypot(dx, dy) + 1e-9), 0.3 / (std::abs(turn) + 1e-9)});
-  moved.place.x -= float(scale * dx);
-  moved.place.y -= float(scale * dy);
-  if (moved.mayTurn) moved.place.angle = std::remainder(moved.place.angle - float(scale * turn), 2 * c_pi);
+      std::min({double(factor), 0.1 * radius / (std::sqrt(dx * dx + dy * dy) + 1e-9), 0.3 / (std::abs(turn) + 1e-9)});
+  return {-float(scale * dx), -float(scale * dy), -float(scale * turn)};
+}
+
+void CNestingLayout::Move(size_t piece, const SPush& push) {
+  const SNestingPlace step = ComputeStep(piece, push, c_overshoot);
+  SNestingPlace& speed = speed_[piece];
+  speed = {c_inertia * speed.x + step.x, c_inertia * speed.y + step.y, c_inertia * speed.angle + step.angle};
+  pieces_[piece].place = Advance(pieces_[piece].place, speed);
   Wake(piece);
 }
 
@@ -149,16 +161,33 @@ float CNestingLayout::PickAngle() {
   return std::remainder(base + std::floor(4 * angle) * c_pi / 2, 2 * c_pi);
 }
 
-SNestingPlace CNestingLayout::FindLeastOverlap(size_t piece, int attempts, float awayFrom) {
+/// Of some places by chance, the one that is farthest from all pieces.
+CbVector2f CNestingLayout::PickGap(float margin) {
+  constexpr int c_Attempts = 10;
+  CbVector2f best;
+  float widest = -c_infinite;
+  for (int k = 0; k < c_Attempts; ++k) {
+    const CbVector2f p{min_.x + margin + Random() * (max_.x - min_.x - 2 * margin),
+                       min_.y + margin + Random() * (max_.y - min_.y - 2 * margin)};
+    float room = c_infinite;
+    for (const SPiece& piece : pieces_)
+      room = std::min(
+          room, (p - CbVector2f{piece.place.x, piece.place.y}).Length() - std::sqrt(piece.shape->GetArea() / c_pi));
+    for (const SWall& wall : walls_) room = std::min(room, wall.distance - Dot(wall.normal, p));
+    if (room > widest) widest = room, best = p;
+  }
+  return best;
+}
+
+SNestingPlace CNestingLayout::FindLeastOverlap(size_t piece, float awayFrom) {
   const SPiece& moved = pieces_[piece];
   const SNestingPlace old = moved.place;
   const float margin = std::min({moved.shape->GetRadius() * 0.8f, (max_.x - min_.x) / 2, (max_.y - min_.y) / 2});
   SNestingPlace best = old;
   float least = c_infinite;
-  for (int k = 0; k < attempts; ++k) {
-    SNestingPlace place;
-    place.x = min_.x + margin + Random() * (max_.x - min_.x - 2 * margin);
-    place.y = min_.y + margin + Random() * (max_.y - min_.y - 2 * margin);
+  for (int k = 0; k < c_jumpAttempts; ++k) {
+    const CbVector2f gap = PickGap(margin);
+    SNestingPlace place{gap.x, gap.y};
     place.angle = moved.mayTurn ? PickAngle() : old.angle;
     if (std::hypot(place.x - old.x, place.y - old.y) < awayFrom) continue;
     const float energy = ComputePush(piece, place).energy;
@@ -169,44 +198,84 @@ SNestingPlace CNestingLayout::FindLeastOverlap(size_t piece, int attempts, float
   return best;
 }
 
-/// Gets a stuck layout going again, from the best one so far: a piece under pressure jumps to where it fits better, or
-/// changes places with another.
+/// Turns a piece where it stands, so that it fits best between its neighbours.
+void CNestingLayout::TurnToFit(size_t piece) {
+  constexpr int c_Steps = 2;  // of each attempt, to slip into the gap
+  SPiece& turned = pieces_[piece];
+  if (!turned.mayTurn) return;
+  const SNestingPlace old = turned.place;
+  const float start = PickAngle();
+  float least = c_infinite;
+  for (int k = 0; k < c_turnAttempts; ++k) {
+    SNestingPlace place = Advance({old.x, old.y, start}, {0, 0, 2 * c_pi * float(k) / c_turnAttempts});
+    for (int i = 0; i < c_Steps; ++i) place = Advance(place, ComputeStep(piece, ComputePush(piece, place), 1));
+    const float energy = ComputePush(piece, place).energy;
+    if (energy < least) least = energy, turned.place = place;
+  }
+}
+
+/// One that is about as large, so that each has room in the other's place. The piece itself when none was found.
+size_t CNestingLayout::PickPartner(size_t piece, std::span<const size_t> movable) {
+  constexpr int c_Attempts = 5;
+  size_t best = piece;
+  float least = c_infinite;
+  for (int k = 0; k < c_Attempts; ++k) {
+    const size_t other = movable[size_t(Random() * float(movable.size()))];
+    const float difference = std::abs(pieces_[other].shape->GetArea() - pieces_[piece].shape->GetArea());
+    if (other != piece && difference < least) least = difference, best = other;
+  }
+  return best;
+}
+
+/// Gets a stuck layout going again, from the best one so far: a piece under pressure changes places with another, or
+/// jumps to where it fits better.
 void CNestingLayout::Shake() {
-  detail_ = CNestingShape::EDetail::Coarse;
   const float energy = std::accumulate(energy_.begin(), energy_.end(), 0.0f);
-  if (energy < bestEnergy_) {
-    bestEnergy_ = energy;
-    bestPlaces_.clear();
-    for (const SPiece& piece : pieces_) bestPlaces_.push_back(piece.place);
+  if (energy < best_.energy) {
+    best_ = {energy, {}, {}};
+    for (size_t i = 0; i < pieces_.size(); ++i) {
+      best_.places.push_back(pieces_[i].place);
+      if (!pieces_[i].isFixed) best_.byPressure.push_back(i);
+    }
+    std::ranges::stable_sort(best_.byPressure, std::greater(), [&](size_t i) { return energy_[i]; });
   } else {
-    for (size_t i = 0; i < pieces_.size(); ++i) pieces_[i].place = bestPlaces_[i];
+    for (size_t i = 0; i < pieces_.size(); ++i) pieces_[i].place = best_.places[i];
   }
-  std::vector<size_t> order;
-  for (size_t i = 0; i < pieces_.size(); ++i) {
-    if (pieces_[i].isFixed) continue;
-    energy_[i] = ComputePush(i, pieces_[i].place).energy;
-    order.push_back(i);
+  BeginDescent(CNestingShape::EDetail::Coarse);
+
+  const size_t stuck = best_.byPressure[size_t(Random() * Random() * 0.6f * float(best_.byPressure.size()))];
+  const size_t other = PickPartner(stuck, best_.byPressure);
+  if (Random() < c_jumpShare || other == stuck) {
+    pieces_[stuck].place = FindLeastOverlap(stuck, pieces_[stuck].shape->GetRadius() / 2);
+    return;
   }
-  std::ranges::sort(order,
-                    [&](size_t a, size_t b) { return energy_[a] != energy_[b] ? energy_[a] > energy_[b] : a < b; });
-  const size_t stuck = order[std::min(order.size() - 1, size_t(Random() * Random() * 8))];
-  const size_t other = order[size_t(Random() * float(order.size()))];
-  if (Random() < 0.5f && other != stuck) {
-    SNestingPlace &a = pieces_[stuck].place, &b = pieces_[other].place;
-    std::swap(a, b);
-    if (!pieces_[stuck].mayTurn || !pieces_[other].mayTurn) std::swap(a.angle, b.angle);
-  } else {
-    pieces_[stuck].place = FindLeastOverlap(stuck, c_jumpAttempts, pieces_[stuck].shape->GetRadius() / 2);
-  }
-  std::fill(isCalm_.begin(), isCalm_.end(), false);
+  std::swap(pieces_[stuck].place.x, pieces_[other].place.x);
+  std::swap(pieces_[stuck].place.y, pieces_[other].place.y);
+  TurnToFit(stuck);
+  TurnToFit(other);
+}
+
+void CNestingLayout::BeginDescent(CNestingShape::EDetail detail) {
+  detail_ = detail;
   step_ = 0;
   lastEnergy_ = c_infinite;
+  isCalm_.assign(pieces_.size(), false);
+  speed_.assign(pieces_.size(), {});
+}
+
+/// The descent hardly gains any more, or too slowly to catch up with the best one. Most shakes lead nowhere, and the
+/// sooner they end, the more can be tried.
+bool CNestingLayout::IsStuck() {
+  constexpr float c_LeastGain = 0.03f, c_Foresight = 5;
+  if (++step_ % c_stepsBetweenChecks[size_t(detail_)] != 0) return false;
+  const float energy = std::accumulate(energy_.begin(), energy_.end(), 0.0f);
+  const float gain = std::exchange(lastEnergy_, energy) - energy;
+  return gain < c_LeastGain * energy || energy - c_Foresight * gain > best_.energy || step_ >= c_mostSteps;
 }
 
 void CNestingLayout::TakeOver(const CNestingLayout& other) {
-  if (other.bestPlaces_.empty()) return;
-  bestEnergy_ = other.bestEnergy_;
-  bestPlaces_ = other.bestPlaces_;
+  const bool isNearlyDone = detail_ == CNestingShape::EDetail::Fine;
+  if (!isNearlyDone && other.best_.energy < best_.energy) best_ = other.best_;
 }
 
 bool CNestingLayout::Separate(int64_t effort) {
@@ -218,23 +287,19 @@ bool CNestingLayout::Separate(int64_t effort) {
       energy_[i] = push.energy;
       deepest = std::max(deepest, push.deepest);
       isCalm_[i] = push.energy == 0;
-      if (push.energy > 0) Move(i, push, step_ < c_gentleSteps ? 0.6f : 0.95f);
+      if (isCalm_[i])
+        speed_[i] = {};
+      else
+        Move(i, push);
     }
     if (deepest < c_tolerance) {
       if (detail_ == CNestingShape::EDetail::Fine) return true;
-      detail_ = CNestingShape::EDetail::Fine;
-      std::fill(isCalm_.begin(), isCalm_.end(), false);
-      step_ = c_gentleSteps;
-      lastEnergy_ = c_infinite;
+      BeginDescent(CNestingShape::EDetail::Fine);
+      best_.energy = c_infinite;  // none was better, whatever the fine outlines say
       continue;
     }
     ++effort_;  // so that the loop ends even when no two pieces come near each other
-    if (++step_ % c_stepsBetweenChecks != 0) continue;
-    const float energy = std::accumulate(energy_.begin(), energy_.end(), 0.0f);
-    if (energy > lastEnergy_ * 0.93f || step_ >= c_mostSteps)
-      Shake();
-    else
-      lastEnergy_ = energy;
+    if (IsStuck()) Shake();
   }
   return false;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 #include <random>
 #include <vector>
 
@@ -9,7 +10,7 @@
 namespace Geometry {
 
 /// One attempt at standing pieces on a plate. They start anywhere and may overlap; then they push each other away, and
-/// now and then one that is stuck jumps elsewhere, until nothing overlaps.
+/// now and then one that is stuck changes places with another, until nothing overlaps.
 ///
 /// The same pieces and seed take the same way on every machine.
 class CNestingLayout {
@@ -35,8 +36,8 @@ class CNestingLayout {
   bool Separate(int64_t effort);
 
   /// How much overlap is left in the best layout so far; infinite until the first one got stuck.
-  float GetBestEnergy() const { return bestEnergy_; }
-  /// The next jump starts from the other one's best layout.
+  float GetBestEnergy() const { return best_.energy; }
+  /// The next shake starts from the other one's best layout.
   void TakeOver(const CNestingLayout& other);
 
  private:
@@ -48,10 +49,16 @@ class CNestingLayout {
     void Add(float depth, CbVector2f slope, float turn, float weight = 1);
   };
   SPush ComputePush(size_t piece, const SNestingPlace&);
-  void Move(size_t piece, const SPush&, float part);
+  SNestingPlace ComputeStep(size_t piece, const SPush&, float factor) const;
+  void Move(size_t piece, const SPush&);
   void Wake(size_t piece);
+  void BeginDescent(CNestingShape::EDetail);
+  bool IsStuck();
   void Shake();
-  SNestingPlace FindLeastOverlap(size_t piece, int attempts, float awayFrom);
+  void TurnToFit(size_t piece);
+  SNestingPlace FindLeastOverlap(size_t piece, float awayFrom);
+  size_t PickPartner(size_t piece, std::span<const size_t> movable);
+  CbVector2f PickGap(float margin);
   float PickAngle();
   float Random();  // 0 to 1
 
@@ -66,8 +73,14 @@ class CNestingLayout {
   // The running descent.
   CNestingShape::EDetail detail_ = CNestingShape::EDetail::Coarse;
   int step_ = 0;
-  float lastEnergy_ = 0, bestEnergy_ = 0;
-  std::vector<SNestingPlace> bestPlaces_;
+  float lastEnergy_ = 0;
+  std::vector<SNestingPlace> speed_;  // the last step of each piece
+
+  struct SBest {
+    float energy = std::numeric_limits<float>::infinity();
+    std::vector<SNestingPlace> places;
+    std::vector<size_t> byPressure;  // the pieces that can move, the most squeezed first
+  } best_;
 };
 
 }  // namespace Geometry

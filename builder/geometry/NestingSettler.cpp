@@ -10,7 +10,7 @@
 namespace Geometry {
 namespace {
 
-constexpr int c_steps = 30, c_rounds = 60;
+constexpr int c_steps = 30, c_rounds = 200;
 constexpr float c_margin = 0.006f;  // mm; aimed at, so that the steps can end a little before
 constexpr float c_enough = 0.001f;  // mm of it
 constexpr float c_reach = 0.15f;    // mm; what comes closer than that beyond the distance is watched
@@ -152,17 +152,16 @@ std::vector<CNestingSettler::SContact> CNestingSettler::FindWallContacts() const
   std::vector<SContact> contacts;
   for (size_t i = 0; i < pieces_.size(); ++i) {
     const SNestingPlace& place = pieces_[i].place;
-    if (pieces_[i].piece->IsFixed()) continue;
+    const CStandingPiece& piece = *pieces_[i].piece;
+    if (piece.IsFixed()) continue;
+    const float cosine = std::cos(place.angle), sine = std::sin(place.angle);
     for (const auto& [normal, distance] : walls_) {
+      const float room = distance - c_margin - Dot(normal, CbVector2f{place.x, place.y});
+      if (room > piece.GetShape().GetRadius() + c_reach) continue;
       // Not the outermost point alone: when the piece turns, its neighbours come closer.
-      for (float aside : {-0.15f, -0.05f, 0.0f, 0.05f, 0.15f}) {
-        const float angle = std::atan2(normal.y, normal.x) + aside;
-        float slope;
-        const float reach = pieces_[i].piece->GetShape().GetReach(angle - place.angle, slope);
-        // The point lies across the direction by as much as the reach changes when turning.
-        const CbVector2f direction{std::cos(angle), std::sin(angle)};
-        const CbVector2f arm = direction * reach + CbVector2f{-direction.y, direction.x} * slope;
-        const float gap = distance - c_margin - Dot(normal, CbVector2f{place.x, place.y} + arm);
+      for (const CbVector2f& p : piece.GetOutline()) {
+        const CbVector2f arm{cosine * p.x - sine * p.y, sine * p.x + cosine * p.y};
+        const float gap = room - Dot(normal, arm);
         if (gap < c_reach) contacts.push_back({i, i, gap, arm, {}, -normal});
       }
     }

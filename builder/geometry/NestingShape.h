@@ -56,18 +56,18 @@ class CNestingShape {
   /// The same between the directions, with its change by angle.
   float GetReach(float angle, float& slope) const;
 
-  /// Calls visit(point) for the outline points that look in a direction, within c_lookAround to both sides of it, and
-  /// lie at least that far from the middle.
+  /// Calls visit(point) for the outline points that reach at least that far in a direction, and look that way.
   template <class Visit>
-  void VisitPoints(EDetail detail, float angle, float radius, Visit&& visit) const {
+  void VisitPoints(EDetail detail, CbVector2f direction, float angle, float reach, Visit&& visit) const {
     const SOutlines& outlines = outlines_[size_t(detail)];
     const int middle = int(angle * (c_Sectors / (2 * std::numbers::pi_v<float>)) + 4 * c_Sectors + 0.5f);
-    for (int i = middle - c_lookAround; i < middle + c_lookAround; ++i) {
-      const size_t sector = size_t(i % c_Sectors);
+    for (int i = 0; i < 2 * c_lookAround; ++i) {
+      const size_t sector = size_t((middle - c_lookAround + i) % c_Sectors);
+      const float radius = reach * c_secants[size_t(i < c_lookAround ? c_lookAround - 1 - i : i - c_lookAround)];
       const SPoint* end = outlines.points.data() + outlines.first[sector + 1];
       for (const SPoint* point = outlines.points.data() + outlines.first[sector]; point < end; ++point) {
         if (point->radius < radius) break;
-        visit(*point);
+        if (point->x * direction.x + point->y * direction.y >= reach) visit(*point);
       }
     }
   }
@@ -90,6 +90,8 @@ class CNestingShape {
  private:
   static constexpr int c_Sectors = 32;
   static constexpr int c_lookAround = 6;  // sectors in which a neighbour can touch: 67 degrees
+  // How much farther out than it reaches a point lies at least, by sectors to the side: 1 / cos(i - 1/2 sectors).
+  static constexpr std::array<float, c_lookAround> c_secants{1, 1.004f, 1.044f, 1.133f, 1.293f, 1.576f};
   static constexpr int c_Directions = 360;
   struct SSegment {
     CbVector2f from, to;

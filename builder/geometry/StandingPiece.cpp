@@ -49,6 +49,7 @@ void CStandingPiece::MakeShape(const CNestingShape::SSections& sections, float m
   shape_ = std::make_unique<CNestingShape>(positions_, triangles_, outline_, sections, minimumDistance);
   const CbVector3f middle{shape_->GetMiddle().x, shape_->GetMiddle().y, 0};
   for (CbVector3f& p : positions_) p -= middle;
+  for (CbVector2f& p : outline_) p -= shape_->GetMiddle();
   fromFine_ = fromFine_ * CbMatrix4Rf::CreateTranslation(-middle);
   surface_ = std::make_unique<CSurfaceTree>(std::move(positions_), std::move(triangles_));
 }

@@ -25,7 +25,8 @@ class CStandingPiece {
   bool MayTurn() const { return mayTurn_; }
   float GetHighest() const { return highest_; }
   const CNestingShape& GetShape() const { return *shape_; }
-  /// As seen from the middle of the shape.
+  /// Both as seen from the middle of the shape. The outline holds the corners of the convex hull seen from above.
+  std::span<const CbVector2f> GetOutline() const { return outline_; }
   const CSurfaceTree& GetSurface() const { return *surface_; }
 
   /// The distance of the real surfaces of two pieces, near the places where those of their trees are close; `seeming`,
