@@ -18,6 +18,7 @@ constexpr float c_looseDensity = 0.62f;    // of the plate: pieces that find the
 constexpr float c_usualDensity = 0.8f;     // reached without much searching
 constexpr float c_likelyDensity = 0.85f;   // hardly ever exceeded
 constexpr int64_t c_effortPerPiece = 100;  // comparisons between two looks at the attempts
+constexpr float c_usualCount = 36;         // of pieces on a plate
 constexpr int c_roundsForPart = 12, c_roundsForAll = 150, c_roundsForPiece = 40;
 constexpr int c_roundsBetweenExchange = 3;
 constexpr float c_searchMargin = 0.04f;  // mm; the search is not exact, and a jammed plate cannot be settled
@@ -194,7 +195,9 @@ std::vector<SSolution> CNester::Grow(const std::vector<size_t>& pieces, const SA
   for (uint32_t stage = 0; !queue.IsEmpty(); ++stage) {
     queue.Add(stage == 0 ? c_looseDensity * area.free : (queue.GetArea() + c_usualDensity * area.free) / 2);
     std::vector<CNestingLayout> layouts = MakeLayouts(queue.GetSolution(), area, stage);
-    const size_t count = queue.GetSolution().pieces.size() + queue.GetAdded().size();
+    const float count = float(queue.GetSolution().pieces.size() + queue.GetAdded().size());
+    // Less for each piece on large plates: the operator would wait for minutes.
+    const int64_t effort = c_effortPerPiece * int64_t(std::min(count, std::sqrt(c_usualCount * count)));
     std::vector<char> isDone(c_attempts);
     auto winner = isDone.end();
     for (int round = 0; winner == isDone.end(); ++round) {
@@ -204,7 +207,7 @@ std::vector<SSolution> CNester::Grow(const std::vector<size_t>& pieces, const SA
         if (round == 0)
           for (size_t piece : queue.GetAdded())
             layouts[i].Insert({&pieces_[piece]->GetShape(), false, pieces_[piece]->MayTurn(), {}});
-        isDone[i] = layouts[i].Separate(c_effortPerPiece * int64_t(count));
+        isDone[i] = layouts[i].Separate(effort);
       });
       winner = std::ranges::find(isDone, 1);
       if (rounds % c_roundsBetweenExchange == 0) Exchange(layouts);
