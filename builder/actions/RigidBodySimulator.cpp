@@ -106,6 +106,7 @@ class CRigidBodySimulator::CWorker {
     float distance = 0;
     Mesh geometry;
     CbVector3f centre;
+    bool isKeptInside = false;
   };
 
   void Run();
@@ -185,8 +186,9 @@ void CRigidBodySimulator::CWorker::Adopt(SPicture picture) {
                          body.initial != model.initial || body.distance != shown_.distance;
     if (isOther) UpdateGeometry(body, model);
     if (isNew || isOther || model.hasMoved) Place(body, model.hasMoved ? model.motion : before);
-    // Beside the platform, and on the way there, the walls are open.
-    simulation_.EnableCollisions(body.body, walls_.body, model.isOnLayer && model.id != shown_.pick.model);
+    // Beside the platform, and on the way there, the walls are open. Not for one that others press into them.
+    body.isKeptInside = model.id != shown_.pick.model && (model.isOnLayer || (body.isKeptInside && !model.hasMoved));
+    simulation_.EnableCollisions(body.body, walls_.body, body.isKeptInside);
     for (const SBody& obstacle : obstacles_) simulation_.EnableCollisions(body.body, obstacle.body, model.isOnLayer);
   }
   if (isOtherPick) Pick();
@@ -203,7 +205,7 @@ void CRigidBodySimulator::CWorker::UpdateGeometry(SBody& body, const SModel& mod
       Geometry::MakeCollisionGeometry(*model.mesh, *model.supports, model.initial, shown_.distance));
   const auto properties = Geometry::ComputeMassProperties(*body.geometry);
   body.centre = properties ? properties->centre : Geometry::ComputeBoundingBox(*body.geometry).GetCenter();
-  simulation_.SetGeometry(body.body, {body.geometry, body.centre, {}});
+  simulation_.SetGeometry(body.body, {body.geometry, body.centre, Geometry::FindOuterTriangles(*body.geometry)});
   KvRigidBodyMassProperties mass;
   if (properties) {
     mass.inverseMass = 1 / properties->volume;

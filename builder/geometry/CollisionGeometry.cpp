@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "builder/geometry/PlatformSolids.h"
+#include "foundation/shapes/SpatialIndex.h"
 
 namespace Geometry {
 namespace {
@@ -50,6 +51,20 @@ CTriangulation MakeCollisionGeometry(const CTriangulation& model, const CTriangu
 
   AppendPillars(body, supports, pose);
   return body;
+}
+
+std::vector<uint32_t> FindOuterTriangles(const CTriangulation& mesh) {
+  const CSpatialIndex index(mesh);
+  const auto positions = mesh.GetPositions();
+  std::vector<uint32_t> outer;
+  for (uint32_t i = 0; i < mesh.GetTriangleCount(); ++i) {
+    const auto& [a, b, c] = mesh.GetTriangles()[i];
+    const CbVector3f normal = Cross(positions[b] - positions[a], positions[c] - positions[a]).GetNormalized();
+    const CbVector3f from = (positions[a] + positions[b] + positions[c]) / 3 + normal * 0.01f;
+    const bool isUpright = std::abs(normal.z) < 0.99f;
+    if (!index.FindFirstHit({from, isUpright ? CbVector3f{normal.x, normal.y, 0} : normal})) outer.push_back(i);
+  }
+  return outer;
 }
 
 CTriangulation MakeWalls(const SBuildVolume& volume, float minimumDistance) {

@@ -10,6 +10,10 @@ namespace Geometry {
 CTriangulation MakeCollisionGeometry(const CTriangulation& model, const CTriangulation& supports,
                                      const CbMatrix4Rf& pose, float minimumDistance);
 
+/// The triangles of such a mesh that others can run into from the side. Those inside a hollow shell would pull back
+/// what the outer ones push away, and two shells that overlap would never part.
+std::vector<uint32_t> FindOuterTriangles(const CTriangulation&);
+
 /// Walls around the build area, which models cannot leave: as far off as these are swollen.
 CTriangulation MakeWalls(const SBuildVolume&, float minimumDistance);
 

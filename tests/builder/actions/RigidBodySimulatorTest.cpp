@@ -83,6 +83,17 @@ TEST_F(RigidBodySimulator, PushesModelsApartThenSleeps) {
   EXPECT_TRUE(Run([&] { return !simulator.Synchronize(); }));
 }
 
+TEST_F(RigidBodySimulator, PartsHollowShellsToo) {
+  Geometry::CTriangulation shell = TestMeshes::MakeBall(5), hollow = TestMeshes::MakeBall(4.3f);
+  hollow.FlipTriangles();
+  Geometry::Append(shell, hollow);
+  State().Modify([&](CVNBState& state) {
+    for (CModel& model : state.FindPlatform(platform)->Models) model.Triangulation = shell;
+  });
+  SetMode(VNB::GUISettings::Tools::ModeOptions::Simulate);
+  EXPECT_TRUE(Run([&] { return GetDistance() > 10; }));
+}
+
 TEST_F(RigidBodySimulator, FollowsThePickedModelAndTheOperator) {
   const QUuid id = Platform().Models[0].UUID;
   const CbVector3f grabbed = Platform().Models[0].GetBoundingBox().GetCenter();
