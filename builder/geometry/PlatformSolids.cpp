@@ -67,6 +67,21 @@ void CutToArea(CTriangulation& mesh, const SBuildVolume& volume) {
   }
 }
 
+/// A cut through a grid leaves crumbs in the corners, which would float in the resin.
+void DropCrumbs(CTriangulation& plate) {
+  constexpr float c_Crumb = 10;  // mm across, at most
+  const std::vector<uint32_t> components = FindComponents(plate);
+  std::vector<KvBoundingBox3D> boxes(std::ranges::max(components) + 1);
+  for (size_t i = 0; i < components.size(); ++i)
+    for (uint32_t corner : plate.GetTriangles()[i]) boxes[components[i]].Extend(plate.GetPositions()[corner]);
+  const KvBoundingBox3D whole = ComputeBoundingBox(plate);
+  const float smallest = std::min(c_Crumb, std::max(whole.GetWidth(), whole.GetHeight()) / 4);
+  std::vector<bool> isCrumb;
+  for (uint32_t component : components)
+    isCrumb.push_back(std::max(boxes[component].GetWidth(), boxes[component].GetHeight()) < smallest);
+  plate.RemoveTriangles(isCrumb);
+}
+
 /// The nearest place at which a column is wholly above the build area.
 CbVector2f KeepInside(CbVector2f p, float radius, const SBuildVolume& volume) {
   const CbVector2f centre{volume.width / 2, volume.depth / 2};
@@ -168,7 +183,9 @@ CTriangulation FitBaseplate(const CTriangulation& file, const SBuildVolume& volu
   Transform(plate, CbMatrix4Rf::CreateTranslation({-middle.x, -middle.y, -box.GetMin().z}) *
                        CbMatrix4Rf::CreateScaling({1, 1, thickness / box.GetDepth()}) *
                        CbMatrix4Rf::CreateTranslation({centre.x, centre.y, 0}));
+  const bool isOnePiece = std::ranges::max(FindComponents(plate)) == 0;
   CutToArea(plate, volume);
+  if (isOnePiece && !plate.IsEmpty()) DropCrumbs(plate);
   return plate;
 }
 

@@ -46,6 +46,15 @@ TEST(PlatformSolids, AreClosedAndInsideTheBuildArea) {
   }
 }
 
+TEST(PlatformSolids, CutBaseplateLeavesNoCrumbs) {
+  // An opening cuts off one corner of the build area.
+  const std::vector<Polygon> polygons{{{-70, -40}, {70, -40}, {70, 40}, {-70, 40}},
+                                      {{34, 28}, {43, 19}, {44, 20}, {35, 29}}};
+  const CTriangulation plate = FitBaseplate(Extrude(polygons, 0, 1), c_Rectangle, 1);
+  EXPECT_EQ(std::ranges::max(FindComponents(plate)), 0u);
+  EXPECT_GT(TestMeshes::GetVolume(plate), 3980);
+}
+
 TEST(PlatformSolids, ColumnsStepAsideButAreNeverLeftOut) {
   const SColumnOptions options{.countAlongWidth = 3, .countAlongDepth = 2, .thickness = 4, .cornerThickness = 6};
   const SColumns free = PlaceColumns(options, c_Rectangle, {});
