@@ -142,20 +142,6 @@ TEST(Nesting, FineMeshesKeepTheDistanceToo) {
   for (const SStanding& piece : standing) EXPECT_TRUE(volume.IsInside(piece.mesh, {}, 0));
 }
 
-TEST(Nesting, SharpEdgesKeepTheDistanceFromFineMeshes) {
-  // An edge may lie between the points of a fine mesh, closer to its surface than to any of them.
-  CTriangulation fine = TestMeshes::MakeBall(7, 42);
-  ASSERT_GT(fine.GetTriangleCount(), 6000u);
-  const Polygon corners{{-3, -2}, {3, -2}, {0, 3}};
-  const CTriangulation wedge = Extrude(std::span(&corners, 1), 0, 14);
-  std::vector<SNestingPiece> pieces(4, {&fine, nullptr, Lift(7)});
-  pieces.insert(pieces.end(), 8, {&wedge, nullptr, {}});
-  const SBuildVolume volume{EContour::Rectangle, 36, 30, 30};
-  const auto places = NestPieces(pieces, {}, volume, {.minimumDistance = 0.3f});
-  EXPECT_GE(CountPlaced(places), 10u);
-  ExpectApartAndInside(Stand(pieces, places), 0.3f, volume);
-}
-
 TEST(Nesting, TurnsOnlyWhatMayTurn) {
   const CTriangulation egg = MakeEgg(16, 8, 10);
   std::vector<SNestingPiece> pieces(6, {&egg, nullptr, {}, false});

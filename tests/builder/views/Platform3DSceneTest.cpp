@@ -176,7 +176,7 @@ TEST_F(Platform3DScene, TheLayerVolumeFollowsTheLayerAbove) {
       platform.Layers[1].Properties.Modify().Set(key, 0);
   });
   Modify([](CPlatform& platform) { platform.Layers[1].Properties.Modify().Set(Columns::GapHeight, 9.0f); });
-  EXPECT_NEAR(getTop(), alone + 9, 1e-3);
+  EXPECT_NEAR(getTop(), alone + 9 + 6, 1e-3);  // and the arches
   Execute(CRemoveLayerAction{id, Platform().GetLayerUUID(1)});
   EXPECT_NEAR(getTop(), alone, 1e-3);
 }
