@@ -1,6 +1,7 @@
 #include <algorithm>
+#include <bit>
 #include <cmath>
-#include <queue>
+#include <optional>
 
 #include "foundation/math/Vector3d.h"
 #include "foundation/shapes/DerivedMesh.h"
@@ -41,6 +42,42 @@ struct SQuadric {
   }
 };
 
+/// An edge that might go. `round` tells whether one of its ends has changed since.
+struct SCandidate {
+  uint32_t a, b, round;
+};
+
+/// Hands out the cheapest candidate first, taking costs within an eighth of each other as equal. Most candidates are
+/// out of date when their turn comes; keeping them all in exact order would take most of the time.
+class CCandidates {
+ public:
+  void Add(const SCandidate& candidate, float cost) {
+    // The bits of numbers that are not negative are in the order of the numbers.
+    const size_t index = cost > 0 ? std::bit_cast<uint32_t>(cost) >> c_ignoredBits : 0;
+    classes_[index].candidates.push_back(candidate);
+    cheapest_ = std::min(cheapest_, index);
+  }
+  std::optional<SCandidate> Take() {
+    for (; cheapest_ < classes_.size(); ++cheapest_) {
+      auto& [candidates, taken] = classes_[cheapest_];
+      if (taken < candidates.size()) return candidates[taken++];
+      candidates.clear();
+      taken = 0;
+    }
+    return {};
+  }
+
+ private:
+  static constexpr int c_ignoredBits = 20;  // the exponent and three bits are left
+  struct SClass {
+    std::vector<SCandidate> candidates;
+    size_t taken = 0;
+  };
+
+  std::vector<SClass> classes_{size_t{1} << (31 - c_ignoredBits)};
+  size_t cheapest_ = 0;  // all classes before it are empty
+};
+
 /// Collapses the edge whose loss changes the surface least, again and again.
 class CSimplifier {
  public:
@@ -65,11 +102,8 @@ class CSimplifier {
       for (uint32_t t = 0; t < triangles_.size(); ++t)
         for (int k = 0; k < 3 && !isGone(t); ++k)
           if (const uint32_t a = triangles_[t][k], b = triangles_[t][(k + 1) % 3]; a < b || isBorder_[a]) judge(a, b);
-      while (count_ > target && !candidates_.empty()) {
-        const SCandidate candidate = candidates_.top();
-        candidates_.pop();
-        if (candidate.round == rounds_[candidate.a] + rounds_[candidate.b]) collapse(candidate);
-      }
+      for (std::optional<SCandidate> edge; count_ > target && (edge = candidates_.Take());)
+        if (edge->round == rounds_[edge->a] + rounds_[edge->b]) collapse(*edge);
     } while (count_ > target && count_ < before);
   }
 
@@ -98,22 +132,20 @@ class CSimplifier {
   }
 
  private:
-  struct SCandidate {
-    float cost;
-    uint32_t a, b, round;
-    bool operator<(const SCandidate& o) const { return cost != o.cost ? cost > o.cost : a != o.a ? a > o.a : b > o.b; }
-  };
-
   // The corners of each vertex form a list; corner 3 t + k belongs to triangle t.
   void link(uint32_t corner) {
     uint32_t& first = first_[triangles_[corner / 3][corner % 3]];
     next_[corner] = first;
     first = corner;
   }
+  void unlink(uint32_t corner) {
+    uint32_t* link = &first_[triangles_[corner / 3][corner % 3]];
+    while (*link != corner) link = &next_[*link];
+    *link = next_[corner];
+  }
   template <class F>
   void forTriangles(uint32_t vertex, F&& f) const {
-    for (uint32_t corner = first_[vertex]; corner != c_None; corner = next_[corner])
-      if (!isGone(corner / 3)) f(corner / 3, corner % 3);
+    for (uint32_t corner = first_[vertex]; corner != c_None; corner = next_[corner]) f(corner / 3, corner % 3);
   }
   bool isGone(uint32_t t) const { return triangles_[t][0] == c_None; }
 
@@ -169,7 +201,7 @@ class CSimplifier {
   }
   void judge(uint32_t a, uint32_t b) {
     const auto [quadric, place] = join(a, b);
-    candidates_.push({float(std::max(0.0, quadric.At(place))), a, b, rounds_[a] + rounds_[b]});
+    candidates_.Add({a, b, rounds_[a] + rounds_[b]}, float(quadric.At(place)));
   }
 
   /// Joining two vertices keeps a surface a surface when they share no more neighbours than triangles, and none of
@@ -212,19 +244,19 @@ class CSimplifier {
     positions_[a] = place;
     quadrics_[a] = quadric;
     isBorder_[a] = isBorder_[a] || isBorder_[b];
-    for (uint32_t corner = first_[b], next; corner != c_None; corner = next) {
-      next = next_[corner];
+    while (first_[b] != c_None) {
+      const uint32_t corner = first_[b];
       CTriangulation::Triangle& triangle = triangles_[corner / 3];
-      if (triangle[0] == c_None) continue;
       if (std::find(triangle.begin(), triangle.end(), a) != triangle.end()) {
+        for (uint32_t k = 0; k < 3; ++k) unlink(corner / 3 * 3 + k);
         triangle[0] = c_None;
         --count_;
       } else {
+        unlink(corner);
         triangle[corner % 3] = a;
         link(corner);
       }
     }
-    first_[b] = c_None;
     ++rounds_[a];
     rounds_[b] = 1u << 30;  // never again equal to that of a candidate
     const uint32_t mark = ++mark_;
@@ -241,7 +273,7 @@ class CSimplifier {
   std::vector<SQuadric> quadrics_;
   std::vector<uint32_t> rounds_, marks_;
   std::vector<bool> isBorder_;
-  std::priority_queue<SCandidate> candidates_;
+  CCandidates candidates_;
   uint32_t count_, mark_ = 0;
 };
 
