@@ -20,13 +20,7 @@ float GetSwelling(float minimumDistance) { return std::max(0.0f, minimumDistance
 
 /// Each pillar as a box. What joins them lies between them anyway.
 void AppendPillars(CTriangulation& body, const CTriangulation& supports, const CbMatrix4Rf& pose) {
-  const std::vector<uint32_t> components = FindComponents(supports);
-  if (components.empty()) return;
-  std::vector<KvBoundingBox3D> boxes(std::ranges::max(components) + 1);
-  for (size_t i = 0; i < components.size(); ++i)
-    for (uint32_t corner : supports.GetTriangles()[i])
-      boxes[components[i]].Extend(pose.TransformPoint(supports.GetPositions()[corner]));
-  for (const KvBoundingBox3D& box : boxes) {
+  for (const KvBoundingBox3D& box : ComputeComponentBoxes(supports, FindComponents(supports), pose)) {
     if (box.GetWidth() > c_WidestPillar || box.GetHeight() > c_WidestPillar || box.GetMin().z > 0.1f) continue;
     CTriangulation pillar = MakeVolume({.width = box.GetWidth(), .depth = box.GetHeight(), .height = box.GetDepth()});
     Transform(pillar, CbMatrix4Rf::CreateTranslation(box.GetMin()));

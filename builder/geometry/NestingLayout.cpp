@@ -20,10 +20,6 @@ constexpr float c_jumpShare = 0.08f;  // of all shakes; the others are swaps
 constexpr float c_wallWeight = 8;     // a wall touches with one point, a neighbour with many
 constexpr float c_infinite = std::numeric_limits<float>::infinity();
 
-CbVector2f Rotate(CbVector2f v, float cosine, float sine) {
-  return {cosine * v.x - sine * v.y, sine * v.x + cosine * v.y};
-}
-
 SNestingPlace Advance(const SNestingPlace& place, const SNestingPlace& step) {
   return {place.x + step.x, place.y + step.y, std::remainder(place.angle + step.angle, 2 * c_pi)};
 }
@@ -91,19 +87,21 @@ CNestingLayout::SPush CNestingLayout::ComputePush(size_t piece, const SNestingPl
     const float otherCosine = std::cos(other.place.angle), otherSine = std::sin(other.place.angle);
     const float cosine = ownCosine * otherCosine + ownSine * otherSine,
                 sine = ownSine * otherCosine - ownCosine * otherSine;
-    const CbVector2f fromOther = Rotate(-way, otherCosine, -otherSine), fromOwn = Rotate(way, ownCosine, -ownSine);
+    const CbVector2f fromOther = GetRotated(-way, otherCosine, -otherSine),
+                     fromOwn = GetRotated(way, ownCosine, -ownSine);
     CbVector2f slope;
     shape.VisitPoints(detail_, fromOwn / distance, direction - place.angle, distance - otherReach,
                       [&](const CNestingShape::SPoint& point) {
-                        const CbVector2f arm = Rotate({point.x, point.y}, cosine, sine), at = arm + fromOther;
+                        const CbVector2f arm = GetRotated({point.x, point.y}, cosine, sine), at = arm + fromOther;
                         const float depth = other.shape->GetDepth(at.x, at.y, point.section, slope);
-                        if (depth > 0) push.Add(depth, Rotate(slope, otherCosine, otherSine), Cross(arm, slope));
+                        if (depth > 0) push.Add(depth, GetRotated(slope, otherCosine, otherSine), Cross(arm, slope));
                       });
     other.shape->VisitPoints(detail_, fromOther / distance, direction + c_pi - other.place.angle, distance - ownReach,
                              [&](const CNestingShape::SPoint& point) {
-                               const CbVector2f at = Rotate({point.x, point.y}, cosine, -sine) + fromOwn;
+                               const CbVector2f at = GetRotated({point.x, point.y}, cosine, -sine) + fromOwn;
                                const float depth = shape.GetDepth(at.x, at.y, point.section, slope);
-                               if (depth > 0) push.Add(depth, -Rotate(slope, ownCosine, ownSine), -Cross(at, slope));
+                               if (depth > 0)
+                                 push.Add(depth, -GetRotated(slope, ownCosine, ownSine), -Cross(at, slope));
                              });
   }
   for (const SWall& wall : walls_) {

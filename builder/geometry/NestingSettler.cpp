@@ -98,9 +98,7 @@ void CNestingSettler::FindContacts(SNeighbours& pair) const {
   std::ranges::stable_sort(places, {}, &CSurfaceTree::SNearest::distance);
 
   // Of places next to each other, the closest counts.
-  const auto turn = [&](const CbVector3f& p) {
-    return CbVector2f{cosine * p.x - sine * p.y, sine * p.x + cosine * p.y};
-  };
+  const auto turn = [&](const CbVector3f& p) { return GetRotated({p.x, p.y}, cosine, sine); };
   std::vector<CbVector3f> taken;
   pair.contacts.clear();
   for (const CSurfaceTree::SNearest& nearest : places) {
@@ -160,7 +158,7 @@ std::vector<CNestingSettler::SContact> CNestingSettler::FindWallContacts() const
       if (room > piece.GetShape().GetRadius() + c_reach) continue;
       // Not the outermost point alone: when the piece turns, its neighbours come closer.
       for (const CbVector2f& p : piece.GetOutline()) {
-        const CbVector2f arm{cosine * p.x - sine * p.y, sine * p.x + cosine * p.y};
+        const CbVector2f arm = GetRotated(p, cosine, sine);
         const float gap = room - Dot(normal, arm);
         if (gap < c_reach) contacts.push_back({i, i, gap, arm, {}, -normal});
       }

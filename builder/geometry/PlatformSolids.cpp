@@ -71,9 +71,7 @@ void CutToArea(CTriangulation& mesh, const SBuildVolume& volume) {
 void DropCrumbs(CTriangulation& plate) {
   constexpr float c_Crumb = 10;  // mm across, at most
   const std::vector<uint32_t> components = FindComponents(plate);
-  std::vector<KvBoundingBox3D> boxes(std::ranges::max(components) + 1);
-  for (size_t i = 0; i < components.size(); ++i)
-    for (uint32_t corner : plate.GetTriangles()[i]) boxes[components[i]].Extend(plate.GetPositions()[corner]);
+  const std::vector<KvBoundingBox3D> boxes = ComputeComponentBoxes(plate, components);
   const KvBoundingBox3D whole = ComputeBoundingBox(plate);
   const float smallest = std::min(c_Crumb, std::max(whole.GetWidth(), whole.GetHeight()) / 4);
   std::vector<bool> isCrumb;

@@ -49,6 +49,10 @@ constexpr CbVector2f operator*(CbVector2f a, float f) { return {a.x * f, a.y * f
 constexpr CbVector2f operator/(CbVector2f a, float f) { return {a.x / f, a.y / f}; }
 constexpr float Dot(CbVector2f a, CbVector2f b) { return a.x * b.x + a.y * b.y; }
 constexpr float Cross(CbVector2f a, CbVector2f b) { return a.x * b.y - a.y * b.x; }
+/// Turned from x towards y, by the angle that has this cosine and sine.
+constexpr CbVector2f GetRotated(CbVector2f v, float cosine, float sine) {
+  return {cosine * v.x - sine * v.y, sine * v.x + cosine * v.y};
+}
 
 constexpr CbVector3f operator-(const CbVector3f& a) { return {-a.x, -a.y, -a.z}; }
 constexpr CbVector3f operator+(const CbVector3f& a, const CbVector3f& b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }

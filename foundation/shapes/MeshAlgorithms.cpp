@@ -200,4 +200,13 @@ std::vector<uint32_t> FindComponents(const CTriangulation& mesh) {
   return result;
 }
 
+std::vector<KvBoundingBox3D> ComputeComponentBoxes(const CTriangulation& mesh, std::span<const uint32_t> components,
+                                                   const CbMatrix4Rf& matrix) {
+  std::vector<KvBoundingBox3D> boxes(components.empty() ? 0 : std::ranges::max(components) + 1);
+  for (size_t i = 0; i < components.size(); ++i)
+    for (uint32_t corner : mesh.GetTriangles()[i])
+      boxes[components[i]].Extend(matrix.TransformPoint(mesh.GetPositions()[corner]));
+  return boxes;
+}
+
 }  // namespace Geometry

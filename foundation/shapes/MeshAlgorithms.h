@@ -55,6 +55,9 @@ uint32_t CountOpenEdges(const CTriangulation&);
 
 /// A component number per triangle, from 0 in order of first appearance. Triangles that share a vertex belong together.
 std::vector<uint32_t> FindComponents(const CTriangulation&);
+/// The tight box around each of these components, by its number.
+std::vector<KvBoundingBox3D> ComputeComponentBoxes(const CTriangulation&, std::span<const uint32_t> components,
+                                                   const CbMatrix4Rf& = {});
 
 // --- Changes ---
 
