@@ -27,6 +27,23 @@ class ConfigurationTest : public WidgetTest {
   QTemporaryDir folder_;
 };
 
+/// The sheet, shown with the folder "new" as the place of a new configuration.
+class ConfigurationSheetTest : public ConfigurationTest {
+ protected:
+  ConfigurationSheetTest() {
+    ShowActive(sheet);
+    location = Find<CBrowseCtrl>(sheet, "Choose the location where a new Vantrel System directory will be created");
+  }
+  const CConfigurationOptions& Preset() {
+    options.SetDataPath(Path("new"));
+    return options;
+  }
+
+  CConfigurationOptions options;
+  CConfigurationSheet sheet{Preset()};
+  CBrowseCtrl* location = nullptr;
+};
+
 }  // namespace
 
 TEST_F(ConfigurationTest, ChecksTheFolder) {
@@ -65,13 +82,7 @@ TEST_F(ConfigurationTest, ChecksTheFolder) {
   }
 }
 
-TEST_F(ConfigurationTest, EnterAfterTypingAnUnfitFolderIsRefusedAndAfterAFitOneAccepted) {
-  CConfigurationOptions options;
-  options.SetDataPath(Path("new"));
-  CConfigurationSheet sheet(options);
-  ShowActive(sheet);
-  auto* const location =
-      Find<CBrowseCtrl>(sheet, "Choose the location where a new Vantrel System directory will be created");
+TEST_F(ConfigurationSheetTest, EnterAfterTypingAnUnfitFolderIsRefusedAndAfterAFitOneAccepted) {
   EXPECT_EQ(location->text(), Path("new"));
   Retype(location, Path("used"));
   QTest::keyClick(location, Qt::Key_Return);
@@ -85,13 +96,7 @@ TEST_F(ConfigurationTest, EnterAfterTypingAnUnfitFolderIsRefusedAndAfterAFitOneA
   EXPECT_EQ(sheet.GetEditedState().GetDataPath(), Path("other/Vantrel System"));
 }
 
-TEST_F(ConfigurationTest, OnlyTheSelectedOptionCounts) {
-  CConfigurationOptions options;
-  options.SetDataPath(Path("new"));
-  CConfigurationSheet sheet(options);
-  ShowActive(sheet);
-  auto* const create =
-      Find<CBrowseCtrl>(sheet, "Choose the location where a new Vantrel System directory will be created");
+TEST_F(ConfigurationSheetTest, OnlyTheSelectedOptionCounts) {
   auto* const use = Find<CBrowseCtrl>(sheet, "Enter the location of an existing Vantrel System directory");
   auto* const ok = Find<QPushButton>(sheet, "OK");
   const auto choose = [&](const char* option) {
@@ -99,31 +104,25 @@ TEST_F(ConfigurationTest, OnlyTheSelectedOptionCounts) {
     sheet.UpdateNow();
   };
   EXPECT_FALSE(use->isEnabled());
-  Retype(create, "nowhere");
+  Retype(location, "nowhere");
   sheet.UpdateNow();
   EXPECT_FALSE(ok->isEnabled());
 
   choose("Use an existing configuration");
-  EXPECT_FALSE(create->isEnabled());
-  EXPECT_EQ(create->text(), "");
-  EXPECT_EQ(create->GetValidation(), CStateValidation());
+  EXPECT_FALSE(location->isEnabled());
+  EXPECT_EQ(location->text(), "");
+  EXPECT_EQ(location->GetValidation(), CStateValidation());
   EXPECT_FALSE(ok->isEnabled()) << "no folder yet";
   Retype(use, Path("used"));
   sheet.UpdateNow();
   EXPECT_TRUE(ok->isEnabled());
 
   choose("Create a new configuration");
-  EXPECT_EQ(create->text(), Path("new")) << "what was refused is gone";
+  EXPECT_EQ(location->text(), Path("new")) << "what was refused is gone";
   EXPECT_TRUE(ok->isEnabled());
 }
 
-TEST_F(ConfigurationTest, WhatIsBeingTypedStaysAsItIs) {
-  CConfigurationOptions options;
-  options.SetDataPath(Path("new"));
-  CConfigurationSheet sheet(options);
-  ShowActive(sheet);
-  auto* const location =
-      Find<CBrowseCtrl>(sheet, "Choose the location where a new Vantrel System directory will be created");
+TEST_F(ConfigurationSheetTest, WhatIsBeingTypedStaysAsItIs) {
   for (const char* const typed : {"", "missing", "new/"}) {
     Retype(location, Path(typed) + "/");
     sheet.UpdateNow();
