@@ -23,14 +23,14 @@ function(vnb_program name)
   target_link_libraries(${name} PRIVATE vnb_options ${arg_LINKS})
 endfunction()
 
-# vnb_tests(shapes LINKS vnb::shapes): the tests in this folder as one program, run without a display
-# and with configuration and data folders of their own.
+# vnb_tests(shapes LINKS vnb::shapes): the tests in this folder, or in its subfolder FOLDER, as one program,
+# run without a display and with configuration and data folders of their own.
 function(vnb_tests name)
-  cmake_parse_arguments(arg "" "" "LINKS" ${ARGN})
-  file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
+  cmake_parse_arguments(arg "" "FOLDER" "LINKS" ${ARGN})
+  get_filename_component(folder "./${arg_FOLDER}" ABSOLUTE)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.h)
   add_executable(tests_${name} ${sources})
-  target_link_libraries(tests_${name} PRIVATE vnb_options ${arg_LINKS} GTest::gmock_main)
-  target_compile_definitions(tests_${name} PRIVATE VNB_SOURCE_DIR="${PROJECT_SOURCE_DIR}")
+  target_link_libraries(tests_${name} PRIVATE vnb_options ${arg_LINKS} vnb::test_support GTest::gmock_main)
   add_test(NAME ${name} COMMAND tests_${name})
   set(home ${PROJECT_BINARY_DIR}/home/${name})
   file(MAKE_DIRECTORY ${home})
@@ -38,8 +38,8 @@ function(vnb_tests name)
     "QT_QPA_PLATFORM=offscreen;HOME=${home};XDG_CONFIG_HOME=${home}/config;XDG_DATA_HOME=${home}/data;LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/cmake/LeakSuppressions.txt:print_suppressions=0")
 endfunction()
 
-# vnb_effects(view3d): the effects of this folder, GLSL and technique files, as resources of its library: ":/view3d/...".
+# vnb_effects(view3d): the programs and technique files in this folder's glsl/ as resources of its library: ":/view3d/...".
 function(vnb_effects name)
-  file(GLOB effects CONFIGURE_DEPENDS effects/*.effect effects/*.glsl effects/*.vert effects/*.geom effects/*.frag)
-  qt_add_resources(vnb_${name} ${name}_effects PREFIX /${name} BASE effects FILES ${effects})
+  file(GLOB effects CONFIGURE_DEPENDS glsl/*.effect glsl/*.glsl glsl/*.vert glsl/*.geom glsl/*.frag)
+  qt_add_resources(vnb_${name} ${name}_effects PREFIX /${name} BASE glsl FILES ${effects})
 endfunction()

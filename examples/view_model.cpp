@@ -12,12 +12,12 @@
 #include "interaction/SceneWidget.h"
 #include "interaction/VMAnalyzeScene.h"
 #include "view3d/cameras/CameraObject.h"
-#include "view3d/effects/Material.h"
-#include "view3d/effects/ShaderProperty.h"
 #include "view3d/objects/GradientObject.h"
-#include "view3d/objects/StandardScene.h"
 #include "view3d/objects/TriangulationObject.h"
+#include "view3d/render/Material.h"
+#include "view3d/render/ShaderProperty.h"
 #include "view3d/scenegraph/SceneGraph.h"
+#include "view3d/tools/StandardScene.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "interaction/D3DSceneInteractive.h"
 
-#include "view3d/objects/SceneControl.h"
+#include "view3d/scenegraph/SceneControl.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
 namespace {

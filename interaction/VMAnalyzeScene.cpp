@@ -5,7 +5,7 @@
 #include "interaction/D3DSceneInteractive.h"
 #include "view3d/cameras/CameraObject.h"
 #include "view3d/cameras/TrackBall.h"
-#include "view3d/objects/GroupObject.h"
+#include "view3d/scenegraph/GroupObject.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
 using namespace EventManager;

@@ -4,12 +4,12 @@
 
 #include "builder/state/Platform.h"
 #include "view3d/cameras/CameraObject.h"
-#include "view3d/effects/Material.h"
-#include "view3d/effects/ShaderProperty.h"
-#include "view3d/objects/GroupObject.h"
-#include "view3d/objects/StandardScene.h"
 #include "view3d/objects/TriangulationObject.h"
+#include "view3d/render/Material.h"
+#include "view3d/render/ShaderProperty.h"
+#include "view3d/scenegraph/GroupObject.h"
 #include "view3d/scenegraph/SceneGraph.h"
+#include "view3d/tools/StandardScene.h"
 
 CReport3DScene::CReport3DScene() : KvD3DScene(std::make_unique<IMessageDisplayer>(), "CReport3DScene") {
   SetWindowVisibilityIgnored(true);

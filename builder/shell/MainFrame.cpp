@@ -24,7 +24,7 @@
 #include "builder/state/VNBStateManager.h"
 #include "foundation/base/OptionStore.h"
 #include "foundation/base/Text.h"
-#include "view3d/cameras/Spaceball.h"
+#include "view3d/tools/Spaceball.h"
 
 using EFile = CVNBDocumentContext::EFile;
 

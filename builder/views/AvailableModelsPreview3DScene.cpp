@@ -2,12 +2,12 @@
 
 #include "builder/geometry/ModelFile.h"
 #include "view3d/cameras/CameraObject.h"
-#include "view3d/effects/Material.h"
-#include "view3d/effects/ShaderProperty.h"
 #include "view3d/objects/GradientObject.h"
-#include "view3d/objects/StandardScene.h"
 #include "view3d/objects/TriangulationObject.h"
+#include "view3d/render/Material.h"
+#include "view3d/render/ShaderProperty.h"
 #include "view3d/scenegraph/SceneGraph.h"
+#include "view3d/tools/StandardScene.h"
 
 CAvailableModelsPreview3DScene::CAvailableModelsPreview3DScene()
     : KvD3DSceneInteractive(std::make_unique<IMessageDisplayer>(), "Available Models Preview") {}

@@ -3,14 +3,14 @@
 #include "builder/schemas/ColorSettingsSchema.h"
 #include "builder/schemas/GUISettingsSchema.h"
 #include "builder/state/VNBStateManager.h"
+#include "view3d/analysis/EffectPhongPenetration.h"
 #include "view3d/cameras/CameraObject.h"
-#include "view3d/effects/EffectPhongPenetration.h"
 #include "view3d/objects/GradientObject.h"
-#include "view3d/objects/LightObject.h"
-#include "view3d/objects/SceneControlGroup.h"
-#include "view3d/objects/StandardScene.h"
 #include "view3d/objects/TriangulationObject.h"
+#include "view3d/scenegraph/LightObject.h"
+#include "view3d/scenegraph/SceneControlGroup.h"
 #include "view3d/scenegraph/SceneGraph.h"
+#include "view3d/tools/StandardScene.h"
 
 namespace {
 

@@ -6,10 +6,10 @@
 #include "builder/views/Platform3DScene.h"
 #include "foundation/base/Text.h"
 #include "view3d/cameras/CameraObject.h"
-#include "view3d/objects/SceneControlGroup.h"
-#include "view3d/objects/SceneControlStatic.h"
-#include "view3d/objects/StandardScene.h"
+#include "view3d/controls/SceneControlStatic.h"
+#include "view3d/scenegraph/SceneControlGroup.h"
 #include "view3d/scenegraph/SceneGraph.h"
+#include "view3d/tools/StandardScene.h"
 
 namespace {
 

@@ -6,13 +6,13 @@
 #include "builder/state/VNBStateManager.h"
 #include "builder/views/Platform3DScene.h"
 #include "view3d/cameras/CameraObject.h"
-#include "view3d/cameras/PickInfo.h"
-#include "view3d/effects/Material.h"
-#include "view3d/effects/ShaderProperty.h"
-#include "view3d/objects/PolylineObject.h"
-#include "view3d/objects/StandardScene.h"
+#include "view3d/lines/PolylineObject.h"
 #include "view3d/objects/TriangulationObject.h"
+#include "view3d/render/Material.h"
+#include "view3d/render/ShaderProperty.h"
+#include "view3d/scenegraph/PickInfo.h"
 #include "view3d/scenegraph/SceneGraph.h"
+#include "view3d/tools/StandardScene.h"
 
 using namespace EventManager;
 

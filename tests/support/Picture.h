@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "tests/support/SourceTree.h"
+
 /// How far a picture may be from the stored one. Drivers and font versions round edges differently, so some pixels may
 /// differ by any amount, all others by the few steps of rounding.
 struct SPictureTolerance {
@@ -23,7 +25,7 @@ inline void ExpectPicture(const char* file, int line, const QImage& image, const
                           const SPictureTolerance& tolerance) {
   const ::testing::ScopedTrace trace(file, line, "picture " + name.toStdString());
   const QString source = QFileInfo(file).path();  // may be relative to the build folder
-  const QString folder = VNB_SOURCE_DIR + source.mid(source.lastIndexOf("/tests/")) + "/pictures";
+  const QString folder = InSourceTree(source.mid(source.lastIndexOf("tests/"))) + "/pictures";
   const QString path = folder + "/" + name + ".png";
   if (std::getenv("VNB_STORE_PICTURES")) {
     QDir().mkpath(folder);

@@ -10,12 +10,12 @@
 #include "foundation/graphics/Device.h"
 #include "foundation/shapes/Triangulation.h"
 #include "view3d/cameras/CameraObject.h"
-#include "view3d/effects/Material.h"
-#include "view3d/effects/ShaderProperty.h"
-#include "view3d/objects/StandardScene.h"
 #include "view3d/objects/TriangulationObject.h"
 #include "view3d/render/D3DScene.h"
+#include "view3d/render/Material.h"
+#include "view3d/render/ShaderProperty.h"
 #include "view3d/scenegraph/SceneGraph.h"
+#include "view3d/tools/StandardScene.h"
 
 /// Writes down what an object tells its observers.
 class CMessages : public KvObserver {

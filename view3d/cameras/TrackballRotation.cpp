@@ -9,7 +9,7 @@
 #include "foundation/graphics/Device.h"
 #include "foundation/shapes/BoundingSphere.h"
 #include "view3d/cameras/CameraObject.h"
-#include "view3d/objects/GroupObject.h"
+#include "view3d/scenegraph/GroupObject.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
 namespace {

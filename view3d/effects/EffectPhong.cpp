@@ -4,12 +4,12 @@
 #include "foundation/graphics/StateDescriptions.h"
 #include "foundation/math/Matrix4.h"
 #include "view3d/cameras/CameraObject.h"
-#include "view3d/effects/Constants.h"
-#include "view3d/effects/EffectTransparency.h"
-#include "view3d/effects/ShaderProperty.h"
-#include "view3d/objects/GroupObject.h"
-#include "view3d/objects/LightObject.h"
+#include "view3d/render/Constants.h"
+#include "view3d/render/EffectTransparency.h"
+#include "view3d/render/ShaderProperty.h"
 #include "view3d/render/TransparencyManager.h"
+#include "view3d/scenegraph/GroupObject.h"
+#include "view3d/scenegraph/LightObject.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
 using Graphics::ETransform;

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "view3d/effects/Effect.h"
+#include "view3d/render/Effect.h"
 
 /// Lit surfaces: up to 8 directional lights from the object's groups, nearest group first, and a highlight of the
 /// first. The colours come from a KvPropertyPhong; with any other property they are its defaults.

@@ -4,7 +4,7 @@
 #include "foundation/graphics/Effect.h"
 #include "foundation/graphics/StateDescriptions.h"
 #include "foundation/math/Matrix4.h"
-#include "view3d/effects/Material.h"
+#include "view3d/render/Material.h"
 
 const CbRTTI KvEffectSimple::RTTI{"KvEffectSimple", {&KvEffect::RTTI}, CreateObject<KvEffectSimple>};
 

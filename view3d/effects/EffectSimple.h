@@ -1,6 +1,6 @@
 #pragma once
 
-#include "view3d/effects/Effect.h"
+#include "view3d/render/Effect.h"
 
 namespace Graphics {
 class CTexture2D;

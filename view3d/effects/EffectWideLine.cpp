@@ -3,8 +3,8 @@
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/StateDescriptions.h"
 #include "foundation/math/Matrix4.h"
-#include "view3d/effects/Constants.h"
-#include "view3d/effects/ShaderProperty.h"
+#include "view3d/render/Constants.h"
+#include "view3d/render/ShaderProperty.h"
 
 using Graphics::EBlend;
 

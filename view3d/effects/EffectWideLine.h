@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "view3d/effects/Effect.h"
+#include "view3d/render/Effect.h"
 
 /// Lines that keep their width on the screen, with round ends. Draws the meshes of KvLineObjectWideLineRenderer.
 class KvEffectWideLine : public KvEffect {

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "foundation/shapes/Ray.h"
-#include "view3d/cameras/PickInfo.h"
-#include "view3d/cameras/PickMeshTriangles.h"
-#include "view3d/render/Mesh.h"
-#include "view3d/render/MeshBuffers.h"
+#include "view3d/mesh/Mesh.h"
+#include "view3d/mesh/MeshBuffers.h"
+#include "view3d/objects/PickInfoTriangulation.h"
+#include "view3d/objects/PickMeshTriangles.h"
 #include "view3d/scenegraph/SceneObject.h"
 
 /// Draws a mesh and finds the triangles that a ray meets. Derived objects fill the mesh before they call Init, and may

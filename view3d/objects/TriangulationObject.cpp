@@ -7,10 +7,10 @@
 #include "foundation/base/StreamBinary.h"
 #include "foundation/shapes/ComputeBoundingSphere.h"
 #include "foundation/shapes/MeshAlgorithms.h"
-#include "view3d/effects/Material.h"
-#include "view3d/meshops/MeshOperatorNormal.h"
-#include "view3d/meshops/MeshOperatorTriangleType.h"
-#include "view3d/meshops/MeshOperatorVertexAttribute.h"
+#include "view3d/mesh/MeshOperatorNormal.h"
+#include "view3d/mesh/MeshOperatorTriangleType.h"
+#include "view3d/mesh/MeshOperatorVertexAttribute.h"
+#include "view3d/render/Material.h"
 
 namespace Usage = Graphics::VertexUsage;
 namespace Format = Graphics::VertexFormat;

@@ -5,7 +5,7 @@
 
 #include "foundation/base/DataInterface.h"
 #include "foundation/shapes/Triangulation.h"
-#include "view3d/meshops/TriangulationToMesh.h"
+#include "view3d/mesh/TriangulationToMesh.h"
 #include "view3d/objects/MeshObject.h"
 
 /// Shows a triangulation that it shares with its owner. After a change of the triangulation call Update, or

@@ -1,7 +1,7 @@
 #include "view3d/render/ConstantBufferManager.h"
 
 #include "foundation/graphics/Device.h"
-#include "view3d/effects/Shader.h"
+#include "view3d/render/Shader.h"
 
 std::shared_ptr<Graphics::CBuffer> KvConstantBufferManager::GetBuffer(Graphics::CDevice& device, std::type_index record,
                                                                       uint32_t size) {

@@ -15,11 +15,11 @@
 #include "foundation/graphics/Exception.h"
 #include "foundation/shapes/Ray.h"
 #include "view3d/cameras/CameraObject.h"
-#include "view3d/cameras/PickInfo.h"
-#include "view3d/effects/Constants.h"
-#include "view3d/effects/Material.h"
-#include "view3d/effects/ShaderProperty.h"
+#include "view3d/render/Constants.h"
+#include "view3d/render/Material.h"
+#include "view3d/render/ShaderProperty.h"
 #include "view3d/render/WaitCursor.h"
+#include "view3d/scenegraph/PickInfo.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "view3d/render/TransparencyManager.h"
 
-#include "view3d/effects/EffectTransparencyDepthPeelingSRT.h"
+#include "view3d/render/EffectTransparency.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
 KvTransparencyManager::KvTransparencyManager(KvSceneGraph& sceneGraph) : sceneGraph_(sceneGraph) { update(); }
@@ -15,8 +15,9 @@ void KvTransparencyManager::SetTransparencyRenderer(ETransparencyRenderer render
 
 void KvTransparencyManager::update() {
   deleteEffect();
-  if (renderer_ != ETransparencyRenderer::DepthPeelingSRT) return;
-  effect_ = &sceneGraph_.AppendViewItem(std::make_unique<KvEffectTransparencyDepthPeelingSRT>());
+  std::unique_ptr<KvEffectTransparency> effect = makeEffect(renderer_);
+  if (!effect) return;
+  effect_ = &sceneGraph_.AppendViewItem(std::move(effect));
   Observe(*effect_, 0);
 }
 

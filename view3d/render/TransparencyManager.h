@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "foundation/base/Observable.h"
 
 class KvEffectTransparency;
@@ -40,6 +42,8 @@ class KvTransparencyManager : public KvObserver {
   void update();
 
  private:
+  /// Null for a renderer without one. Stands in tools/DefaultItems.cpp.
+  static std::unique_ptr<KvEffectTransparency> makeEffect(ETransparencyRenderer renderer);
   void deleteEffect();
 
   KvSceneGraph& sceneGraph_;

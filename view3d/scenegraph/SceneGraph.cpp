@@ -7,17 +7,13 @@
 #include "foundation/graphics/Device.h"
 #include "foundation/shapes/Ray.h"
 #include "view3d/cameras/CameraObject.h"
-#include "view3d/cameras/PickInfo.h"
-#include "view3d/cameras/TrackBallObject.h"
-#include "view3d/effects/EffectPhong.h"
-#include "view3d/effects/EffectTransparency.h"
-#include "view3d/effects/ShaderProperty.h"
 #include "view3d/render/ConstantBufferManager.h"
+#include "view3d/render/EffectTransparency.h"
+#include "view3d/render/ShaderProperty.h"
 #include "view3d/render/TransparencyManager.h"
+#include "view3d/scenegraph/PickInfo.h"
 
-KvSceneGraph::KvSceneGraph()
-    : constantBufferManager_(std::make_unique<KvConstantBufferManager>()),
-      trackBall_(std::make_unique<KvTrackBallObject>()) {
+KvSceneGraph::KvSceneGraph() : constantBufferManager_(std::make_unique<KvConstantBufferManager>()) {
   objects_.SetName("top level group");
   view_.SetName("view static group");
   controls_.SetName("scene controls");
@@ -26,7 +22,7 @@ KvSceneGraph::KvSceneGraph()
   view_.SetSceneGraph(this);
   controls_.SetSceneGraph(this);
   postProcesses_.SetSceneGraph(this);
-  trackBall_->SetSceneGraph(this);
+  makeTrackBallObject();
   makeDefaultShader();
 
   for (auto& property : defaultProperties_) property = std::make_shared<KvPropertyPhong>();
@@ -45,8 +41,6 @@ KvSceneGraph::~KvSceneGraph() {
   ClearSelections();
   transparencyManager_.reset();  // takes its effect out of the view items
 }
-
-void KvSceneGraph::makeDefaultShader() { defaultShader_ = &AppendViewItem(std::make_unique<KvEffectPhong>()); }
 
 KvShader* KvSceneGraph::GetDefaultShader() const { return defaultShader_.Get(); }
 
@@ -68,8 +62,7 @@ void KvSceneGraph::Reset() {
   constantBufferManager_ = std::make_unique<KvConstantBufferManager>();
   transparencyManager_->SetTransparencyRenderer(renderer);
   makeDefaultShader();
-  trackBall_ = std::make_unique<KvTrackBallObject>();
-  trackBall_->SetSceneGraph(this);
+  makeTrackBallObject();
 }
 
 KvSceneObject* KvSceneGraph::GetObject(const QString& name, KvSceneObject* after) { return find(name, after); }
@@ -134,8 +127,6 @@ void KvSceneGraph::SetCameraMode(KvCamera::EProjectionMode projection) {
     camera.LookAt(visible, 0);
   }
 }
-
-KvTrackBall& KvSceneGraph::GetTrackBall() { return trackBall_->GetTrackBall(); }
 
 // Selection
 

@@ -10,8 +10,8 @@
 
 #include "foundation/base/Signal.h"
 #include "view3d/cameras/Camera.h"
-#include "view3d/objects/GroupObject.h"
-#include "view3d/objects/SceneControlGroup.h"
+#include "view3d/scenegraph/GroupObject.h"
+#include "view3d/scenegraph/SceneControlGroup.h"
 
 class KvCameraObject;
 class KvConstantBufferManager;
@@ -104,7 +104,7 @@ class KvSceneGraph : public KvObservable, public KvObserver {
   void SetActiveCameraObject(KvCameraObject* camera);
   /// Changes the projection of all cameras; each keeps showing what it shows.
   void SetCameraMode(KvCamera::EProjectionMode projection);
-  KvTrackBallObject& GetTrackBallObject() { return *trackBall_; }
+  KvTrackBallObject& GetTrackBallObject();
   KvTrackBall& GetTrackBall();
 
   // Selection, in the order it was made
@@ -149,7 +149,10 @@ class KvSceneGraph : public KvObservable, public KvObserver {
 
   void addSelectedObject(KvSceneObject& object);
   void removeSelectedObject(KvSceneObject& object);
+  // These two stand in tools/DefaultItems.cpp.
   void makeDefaultShader();
+  void makeTrackBallObject();
+
   template <class Key>
   KvSceneObject* find(const Key& nameOrType, KvSceneObject* after);
   int32_t initWaiting(Graphics::CDevice& device);
@@ -168,6 +171,6 @@ class KvSceneGraph : public KvObservable, public KvObserver {
   KvGroupObject postProcesses_;
   KvObservablePointerWeak<KvCameraObject> activeCamera_;
   std::shared_ptr<KvTransparencyManager> transparencyManager_;
-  std::unique_ptr<KvTrackBallObject> trackBall_;
+  std::unique_ptr<KvSceneObject> trackBall_;  ///< a KvTrackBallObject
   std::chrono::steady_clock::time_point frameEnd_{}, previousFrameEnd_{};
 };

@@ -7,10 +7,10 @@
 #include "foundation/graphics/Device.h"
 #include "foundation/shapes/Ray.h"
 #include "view3d/cameras/TrackBall.h"
-#include "view3d/effects/Material.h"
-#include "view3d/effects/Shader.h"
-#include "view3d/effects/ShaderProperty.h"
+#include "view3d/render/Material.h"
 #include "view3d/render/RenderStates.h"
+#include "view3d/render/Shader.h"
+#include "view3d/render/ShaderProperty.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
 using Graphics::ETransform;

@@ -5,6 +5,7 @@
 #include <QFile>
 #include <QRegularExpression>
 
+#include "tests/support/SourceTree.h"
 #include "tests/support/WidgetApplication.h"
 
 namespace {
@@ -22,7 +23,7 @@ double GetCover(const QImage& image) {
 
 TEST(Icons, EveryNamedPictureExistsAtEverySize) {
   EnsureWidgetApplication();
-  QFile header(VNB_SOURCE_DIR "/builder/reactivemfc/Icons.h");
+  QFile header(InSourceTree("builder/reactivemfc/Icons.h"));
   ASSERT_TRUE(header.open(QIODevice::ReadOnly));
   const QString text = header.readAll();
   static const QRegularExpression word("[A-Z][A-Za-z0-9]+\\b(?!:)");

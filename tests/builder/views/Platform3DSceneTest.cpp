@@ -10,10 +10,11 @@
 #include "tests/support/GuiApplication.h"
 #include "tests/support/Meshes.h"
 #include "tests/support/Picture.h"
+#include "tests/support/SourceTree.h"
 #include "view3d/cameras/CameraObject.h"
-#include "view3d/effects/Material.h"
-#include "view3d/objects/SceneControlStatic.h"
+#include "view3d/controls/SceneControlStatic.h"
 #include "view3d/objects/TriangulationObject.h"
+#include "view3d/render/Material.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
 using namespace EventManager;
@@ -297,7 +298,7 @@ TEST(AvailableModelsPreview3DScene, ShowsOneFileAtATime) {
   CAvailableModelsPreview3DScene scene;
   scene.SetWindowVisibilityIgnored(true);
   ASSERT_TRUE(scene.Create(100, 80));
-  const QString path = VNB_SOURCE_DIR "/data/Examples/Modeling Output/Example_MoldL.stl";
+  const QString path = InSourceTree("data/Examples/Modeling Output/Example_MoldL.stl");
   for (int i = 0; i < 2; ++i) {
     EXPECT_TRUE(scene.ShowModel(path));
     EXPECT_EQ(scene.GetSceneGraph().GetSceneObjects().GetObjectCount(), 1);

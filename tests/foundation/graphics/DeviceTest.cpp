@@ -17,12 +17,13 @@
 #include "foundation/graphics/StateDescriptions.h"
 #include "foundation/math/Matrix4.h"
 #include "tests/support/Picture.h"
+#include "tests/support/SourceTree.h"
 
 using namespace Graphics;
 
 namespace {
 
-const QString c_effects = QString(VNB_SOURCE_DIR "/tests/foundation/graphics/effects/");
+const QString c_effects = InSourceTree("tests/foundation/graphics/effects/");
 
 struct SVertex {
   CbVector3f position, normal;

@@ -8,7 +8,7 @@
 #include "foundation/base/Exception.h"
 #include "foundation/shapes/Plane.h"
 #include "view3d/cameras/CameraObject.h"
-#include "view3d/objects/GroupObject.h"
+#include "view3d/scenegraph/GroupObject.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
 namespace {

@@ -13,7 +13,7 @@
 #include "foundation/graphics/Device.h"
 #include "tests/support/Meshes.h"
 #include "tests/view3d/Scenes.h"
-#include "view3d/meshops/MeshOperatorNormal.h"
+#include "view3d/mesh/MeshOperatorNormal.h"
 
 namespace {
 

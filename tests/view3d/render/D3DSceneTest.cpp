@@ -12,8 +12,8 @@
 #include "foundation/shapes/Primitive.h"
 #include "tests/support/GuiApplication.h"
 #include "tests/view3d/Scenes.h"
+#include "view3d/controls/SceneControlStatic.h"
 #include "view3d/objects/GradientObject.h"
-#include "view3d/objects/SceneControlStatic.h"
 #include "view3d/render/WaitCursor.h"
 
 using Geometry::EPrimitiveType;

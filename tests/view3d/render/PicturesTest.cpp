@@ -5,11 +5,11 @@
 #include "tests/support/GuiApplication.h"
 #include "tests/support/Picture.h"
 #include "tests/view3d/Scenes.h"
-#include "view3d/effects/EffectPhongPenetration.h"
+#include "view3d/analysis/EffectPhongPenetration.h"
+#include "view3d/controls/SceneControlStatic.h"
 #include "view3d/objects/GradientObject.h"
-#include "view3d/objects/LightObject.h"
-#include "view3d/objects/SceneControlStatic.h"
 #include "view3d/render/RenderStates.h"
+#include "view3d/scenegraph/LightObject.h"
 
 using Geometry::CTriangulation;
 using Geometry::EPrimitiveType;

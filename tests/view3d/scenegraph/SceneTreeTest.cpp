@@ -6,11 +6,11 @@
 #include "foundation/base/StreamBinary.h"
 #include "tests/view3d/Scenes.h"
 #include "view3d/effects/EffectPhong.h"
-#include "view3d/effects/Material.h"
-#include "view3d/effects/ShaderProperty.h"
 #include "view3d/objects/GradientObject.h"
-#include "view3d/objects/LightObject.h"
+#include "view3d/render/Material.h"
+#include "view3d/render/ShaderProperty.h"
 #include "view3d/render/TransparencyManager.h"
+#include "view3d/scenegraph/LightObject.h"
 
 namespace {
 

@@ -1,0 +1,135 @@
+#include <gtest/gtest.h>
+
+#include "foundation/shapes/MeshAlgorithms.h"
+#include "foundation/shapes/Primitive.h"
+#include "tests/support/Meshes.h"
+#include "tests/view3d/Scenes.h"
+#include "view3d/analysis/EffectPhongPenetration.h"
+
+namespace {
+
+using EMode = KvEffectPhongPenetration::EPenetrationMode;
+
+/// A golden ball, seen from above, and a box that it may penetrate. Marks are blue.
+class PhongPenetrationTest : public testing::Test {
+ protected:
+  PhongPenetrationTest() {
+    volume.SetVisible(false);
+    effect.AddPenetratingObject(volume);
+    effect.SetPenetrationColor(KvColorRGBA::c_BLUE);
+    ball.GetMaterial(KvSceneObject::eOS_Normal).SetShader(0, &effect);
+    KvCamera& camera = scene.camera->GetCamera();
+    camera.SetViewParams({0, 0, 20}, {0, 0, 0}, {0, -1, 0});
+    camera.SetProjParams(0.3f, 1, 100);
+  }
+
+  enum ELook { Nothing, Own, Marked };
+  static ELook GetLook(const QImage& picture, int x) {
+    const QRgb pixel = picture.pixel(x, 40);
+    if (pixel == picture.pixel(2, 2)) return Nothing;
+    return qBlue(pixel) > qRed(pixel) ? Marked : Own;
+  }
+
+  CTestScene scene;
+  KvTriangulationObject& volume = scene.Add(TestMeshes::MakeBox({-3, -3, -3}, {3, 3, 3}), KvColorRGBA::c_BLACK);
+  KvTriangulationObject& ball = scene.Add(TestMeshes::MakeBall(1), KvColorRGBA::c_GOLD);
+  KvEffectPhongPenetration& effect = scene.GetSceneGraph().AppendViewItem(std::make_unique<KvEffectPhongPenetration>());
+};
+
+TEST_F(PhongPenetrationTest, MarksWhatItsModeSays) {
+  const struct {
+    const char* name;
+    float volumeX;
+    EMode mode;
+    ELook left, right;  // halves of the ball
+  } cases[] = {{"inside", 0, EMode::Inside, Marked, Marked}, {"inside", 0, EMode::Outside, Own, Own},
+               {"half", -3, EMode::Inside, Marked, Own},     {"half", -3, EMode::Outside, Own, Marked},
+               {"beside", -9, EMode::Inside, Own, Own},      {"beside", -9, EMode::Outside, Marked, Marked}};
+  // With the attributes named, the pixels decide; else boxes and planes where they can. Both must agree.
+  for (const bool byPixels : {false, true}) {
+    effect.RemoveAllPenetratingObjects();
+    const std::vector<uint32_t> attributes{0};
+    effect.AddPenetratingObject(volume, byPixels ? &attributes : nullptr);
+    for (const auto& c : cases) {
+      SCOPED_TRACE(testing::Message() << c.name << " mode " << int(c.mode) << (byPixels ? " by pixels" : ""));
+      volume.SetTranslation({c.volumeX, 0, 0});
+      effect.SetPenetrationMode(c.mode);
+      const QImage picture = scene.Draw();
+      EXPECT_EQ(GetLook(picture, 35), c.left);
+      EXPECT_EQ(GetLook(picture, 45), c.right);
+    }
+  }
+}
+
+TEST_F(PhongPenetrationTest, AMeshIsInsideThoughItsBoxIsNot) {
+  ball.GetMaterial(KvSceneObject::eOS_Normal).GetProperty(0)->SetOpacity(0.5f);  // marked only when wholly inside
+  ball.SetRotation(CbMatrix4Rf::CreateRotation({0, 0, 1}, 0.8f));
+  for (const auto& [volumeX, look] : {std::pair{-1.9f, Marked}, {-2.1f, Own}, {-1.9f, Marked}}) {
+    volume.SetTranslation({volumeX, 0, 0});
+    EXPECT_EQ(GetLook(scene.Draw(), 40), look) << volumeX;
+  }
+  ball.SetData(std::make_shared<Geometry::CTriangulation>(TestMeshes::MakeBall(1.2f)));
+  ball.Update();
+  EXPECT_EQ(GetLook(scene.Draw(), 40), Own);
+}
+
+// The box of the turned ball reaches far through the wall; only the ball itself counts.
+TEST_F(PhongPenetrationTest, DrawsOnceWhatLiesInside) {
+  struct CCounted : KvTriangulationObject {
+    using KvTriangulationObject::KvTriangulationObject;
+    int32_t DrawGeometry(Graphics::CDevice&, uint32_t) override { return ++draws, 0; }
+    using KvTriangulationObject::DrawGeometry;
+    int draws = 0;
+  };
+  auto& model = scene.GetSceneGraph().AppendItem(
+      std::make_unique<CCounted>(std::make_shared<Geometry::CTriangulation>(TestMeshes::MakeBall(1))));
+  model.GetMaterial(KvSceneObject::eOS_Normal).SetShader(0, &effect);
+  model.SetRotation(CbMatrix4Rf::CreateRotation({0, 0, 1}, 0.8f));
+
+  Geometry::CTriangulation round = Geometry::MakePrimitive(Geometry::EPrimitiveType::Cylinder, {.tessellation = 4});
+  Geometry::Transform(round, CbMatrix4Rf::CreateScaling({6, 6, 6}) * CbMatrix4Rf::CreateTranslation({0, 0, -3}));
+  for (const Geometry::CTriangulation& shape : {TestMeshes::MakeBox({-3, -3, -3}, {3, 3, 3}), round}) {
+    volume.SetData(std::make_shared<Geometry::CTriangulation>(shape));
+    volume.Update();
+    for (const auto& [x, draws] : {std::pair{0.0f, 1}, {1.95f, 1}, {2.05f, 2}, {-1.95f, 1}, {-2.05f, 2}, {9.0f, 1}}) {
+      model.SetTranslation({x, 0, 0});
+      model.draws = 0;
+      scene.Draw();
+      EXPECT_EQ(model.draws, draws) << "at " << x << " in " << shape.GetTriangleCount() << " triangles";
+    }
+  }
+}
+
+TEST_F(PhongPenetrationTest, LeavesNoTraces) {
+  volume.SetTranslation({-3, 0, 0});
+  KvTriangulationObject& other = scene.Add(TestMeshes::MakeBall(1), KvColorRGBA::c_BLACK);
+  KvMaterial& material = other.GetMaterial(KvSceneObject::eOS_Normal);
+  const auto property = ball.GetMaterial(KvSceneObject::eOS_Normal).GetProperty(0);
+  const KvColorRGBA color = static_cast<KvPropertyPhong&>(*property).GetColorDiffuse();
+  material.SetProperty(0, property);  // shared, but drawn without marks
+  other.SetTranslation({0, 0, 5});
+  const QImage picture = scene.Draw();
+  EXPECT_EQ(GetLook(picture, 35), Own);
+  EXPECT_EQ(GetLook(picture, 45), Own);
+  EXPECT_EQ(static_cast<KvPropertyPhong&>(*property).GetColorDiffuse(), color);
+  EXPECT_TRUE(scene.GetSceneGraph().IsClippingAllowed());
+}
+
+TEST_F(PhongPenetrationTest, ForgetsVolumesThatAreGone) {
+  EXPECT_TRUE(effect.ExistsPenetratingObject(volume));
+  scene.GetSceneGraph().RemoveItem(volume);
+  EXPECT_TRUE(effect.IsPenetratingObjectListEmpty());
+  EXPECT_EQ(GetLook(scene.Draw(), 40), Own);
+}
+
+TEST_F(PhongPenetrationTest, DrawsTransparentObjectsToo) {
+  ball.GetMaterial(KvSceneObject::eOS_Normal).GetProperty(0)->SetOpacity(0.5f);
+  EXPECT_EQ(GetLook(scene.Draw(), 40), Marked);
+  volume.SetTranslation({-3, 0, 0});
+  EXPECT_EQ(GetLook(scene.Draw(), 35), Own) << "where only pixels could tell, it keeps its own colour";
+  volume.SetTranslation({0, 0, 0});
+  effect.SetIgnorePenetrationTransparentMode(true);
+  EXPECT_EQ(GetLook(scene.Draw(), 40), Own);
+}
+
+}  // namespace

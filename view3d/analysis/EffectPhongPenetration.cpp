@@ -1,0 +1,261 @@
+#include "view3d/analysis/EffectPhongPenetration.h"
+
+#include <QScopeGuard>
+#include <algorithm>
+#include <array>
+#include <iterator>
+#include <optional>
+#include <span>
+
+#include "foundation/graphics/Device.h"
+#include "foundation/graphics/Effect.h"
+#include "foundation/math/Matrix4.h"
+#include "foundation/shapes/MeshAlgorithms.h"
+#include "view3d/objects/TriangulationObject.h"
+#include "view3d/render/RenderStates.h"
+#include "view3d/render/ShaderProperty.h"
+#include "view3d/scenegraph/SceneGraph.h"
+
+using Graphics::EComparisonFunction;
+using Graphics::EStencilOperation;
+using Graphics::ETransform;
+
+const CbRTTI KvEffectPhongPenetration::RTTI{
+    "KvEffectPhongPenetration", {&KvEffectPhong::RTTI}, CreateObject<KvEffectPhongPenetration>};
+
+namespace {
+
+// Looking at more planes, with an object's box and with its vertices, costs more than it saves.
+constexpr size_t c_mostPlanes = 2000, c_mostNearPlanes = 100;
+constexpr float c_touching = 1e-3f;  // what stands on the floor of a volume is inside
+
+bool AreBehind(std::span<const CbVector3f> points, const CbMatrix4Rf& toPlane, const KvPlane& plane) {
+  // The distance from the plane, as a function of the points as they are.
+  const CbVector3f& normal = plane.GetNormal();
+  const CbVector3f slope{Dot(toPlane.GetRow(0), normal), Dot(toPlane.GetRow(1), normal),
+                         Dot(toPlane.GetRow(2), normal)};
+  const float limit = c_touching - plane.GetDistance(toPlane.GetRow(3));
+  return std::ranges::all_of(points, [&](const CbVector3f& point) { return Dot(slope, point) < limit; });
+}
+
+/// The box tells it for most planes. But that of a turned model reaches through the floor and the walls that the model
+/// stands close to; there the vertices decide. False also when that would take too long.
+bool IsBehindAll(KvSceneObject& object, const CbMatrix4Rf& toPlanes, std::span<const KvPlane> planes) {
+  std::array<CbVector3f, 8> corners;
+  for (uint32_t i = 0; i < corners.size(); ++i) corners[i] = object.GetBoundingBox().GetCorner(int(i));
+  std::vector<KvPlane> near;
+  std::ranges::copy_if(planes, std::back_inserter(near),
+                       [&](const KvPlane& plane) { return !AreBehind(corners, toPlanes, plane); });
+  if (near.empty()) return true;
+
+  const auto* const model = dynamic_cast<const KvTriangulationObject*>(&object);
+  const auto mesh = model ? model->GetScopedAccessRead() : nullptr;
+  return mesh && near.size() <= c_mostNearPlanes && std::ranges::all_of(near, [&](const KvPlane& plane) {
+           return AreBehind(mesh->GetPositions(), toPlanes, plane);
+         });
+}
+
+}  // namespace
+
+KvEffectPhongPenetration::KvEffectPhongPenetration() : KvEffectPhong("effect phong penetration") {}
+
+KvEffectPhongPenetration::~KvEffectPhongPenetration() = default;
+
+void KvEffectPhongPenetration::AddPenetratingObject(KvTriangulationObject& object,
+                                                    const std::vector<uint32_t>* attributes) {
+  if (ExistsPenetratingObject(object)) return;
+  SVolume& volume = penetrating_.emplace_back();
+  volume.object = &object;
+  if (attributes) volume.attributes = *attributes;
+  Observe(object, 0);
+}
+
+void KvEffectPhongPenetration::AddPenetratingObjectList(const std::vector<KvTriangulationObject*>& objects) {
+  for (KvTriangulationObject* const object : objects) AddPenetratingObject(*object);
+}
+
+void KvEffectPhongPenetration::RemovePenetratingObject(KvTriangulationObject& object) {
+  if (std::erase_if(penetrating_, [&](const SVolume& volume) { return volume.object == &object; })) {
+    Unobserve(object, 0);
+  }
+}
+
+void KvEffectPhongPenetration::RemoveAllPenetratingObjects() {
+  while (!penetrating_.empty()) RemovePenetratingObject(*penetrating_.back().object);
+}
+
+bool KvEffectPhongPenetration::ExistsPenetratingObject(const KvTriangulationObject& object) const {
+  return std::ranges::find(penetrating_, &object, &SVolume::object) != penetrating_.end();
+}
+
+void KvEffectPhongPenetration::SetAdditionalEffect(KvEffectPhong* effect) {
+  if (additionalEffect_) Unobserve(*additionalEffect_, 0);
+  additionalEffect_ = effect;
+  if (effect) Observe(*effect, 0);
+}
+
+void KvEffectPhongPenetration::Update(KvObservable& observable, int message, void* data) {
+  if (message == 0) {
+    std::erase_if(penetrating_,
+                  [&](const SVolume& volume) { return static_cast<KvObservable*>(volume.object) == &observable; });
+    if (static_cast<KvObservable*>(additionalEffect_) == &observable) additionalEffect_ = nullptr;
+  }
+  KvEffectPhong::Update(observable, message, data);
+}
+
+void KvEffectPhongPenetration::enableRenderStates(Graphics::CDevice& device, KvRenderStates& states,
+                                                  uint32_t stencilReference, uint32_t /*step*/) {
+  states.Enable(device, stencilReference);
+}
+
+void KvEffectPhongPenetration::DrawShader(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
+                                          KvShaderProperty* property) {
+  DrawShader(device, object, attribute, property, property);
+}
+
+void KvEffectPhongPenetration::DrawShader(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
+                                          KvShaderProperty* property, KvShaderProperty* ownProperty) {
+  if (!object || !prepare(device)) return;
+  auto* const phong = dynamic_cast<KvPropertyPhong*>(ownProperty);
+  if (penetrating_.empty() || !phong || (ignoreTransparent_ && !phong->IsOpaque())) {
+    drawNormal(device, object, attribute, property);
+    return;
+  }
+  for (const SVolume& volume : penetrating_) {
+    if (volume.object->GetForceInit()) volume.object->Init(device);
+  }
+
+  const auto draw = [&](bool marked) {
+    if (marked) {
+      drawMarked(device, object, attribute, *phong);
+    } else {
+      drawNormal(device, object, attribute, property);
+    }
+  };
+  // Most objects lie either within or beside all volumes: these need a single look.
+  if (const std::optional<bool> isInside = findPlace(*object)) {
+    return draw(*isInside == (mode_ == EPenetrationMode::Inside));
+  }
+  if (!isPlainDrawing()) return draw(false);  // the stencil counts transparent surfaces just now
+
+  KvRenderStatesGuard captured(device);
+  KvRenderStates states = captured.GetStates();
+  Graphics::CDepthStencilStateDesc& depthStencil = states.GetDepthStencilState();
+
+  // Draw the object and empty the stencil where it is seen.
+  depthStencil.SetStencilEnable(true);
+  depthStencil.SetStencilReadMask(255);
+  depthStencil.SetStencilWriteMask(255);
+  const Graphics::SStencilFace empty{.pass = EStencilOperation::Zero};
+  depthStencil.SetFrontFace(empty);
+  depthStencil.SetBackFace(empty);
+  enableRenderStates(device, states, 0, 0);
+  draw(mode_ == EPenetrationMode::Outside);
+
+  // Count the volumes' faces behind it: inside, one more of them looks away than looks here. Unlike the faces before
+  // it, these are all drawn when the eye itself is inside.
+  object->EndDraw(device);
+  {
+    const auto begin = qScopeGuard([&] { object->BeginDraw(device); });
+    KvRenderStates counting = states;
+    counting.GetRasterizerState().SetCullMode(Graphics::ECullMode::None);
+    counting.GetRasterizerState().SetDepthClamp(true);
+    counting.GetBlendState().SetWriteMask(0);
+    Graphics::CDepthStencilStateDesc& count = counting.GetDepthStencilState();
+    count.SetDepthWrite(false);
+    count.SetDepthFunc(EComparisonFunction::LessEqual);
+    count.SetFrontFace({.depthFail = EStencilOperation::Decrement});
+    count.SetBackFace({.depthFail = EStencilOperation::Increment});
+    enableRenderStates(device, counting, 0, 1);
+    drawPenetratingObjects(device);
+  }
+
+  // Draw the inner parts again, at the same depth.
+  depthStencil.SetStencilWriteMask(0);
+  depthStencil.SetDepthFunc(EComparisonFunction::LessEqual);
+  const Graphics::SStencilFace equal{.function = EComparisonFunction::Equal};
+  depthStencil.SetFrontFace(equal);
+  depthStencil.SetBackFace(equal);
+  enableRenderStates(device, states, 1, 2);
+  draw(mode_ == EPenetrationMode::Inside);
+}
+
+void KvEffectPhongPenetration::drawNormal(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
+                                          KvShaderProperty* property) {
+  if (additionalEffect_) {
+    additionalEffect_->DrawShader(device, object, attribute, property);
+  } else {
+    KvEffectPhong::DrawShader(device, object, attribute, property);
+  }
+}
+
+void KvEffectPhongPenetration::drawMarked(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
+                                          const KvPropertyPhong& property) {
+  KvPropertyPhong marked = property;  // a copy: other objects share the property
+  marked.SetColorDiffuse(color_);
+  marked.SetColorEmissive(emissive_);
+  marked.SetDiffuseMaterialSource(0);
+  marked.SetEmissiveMaterialSource(0);
+  KvEffectPhong::DrawShader(device, object, attribute, &marked);
+}
+
+void KvEffectPhongPenetration::drawPenetratingObjects(Graphics::CDevice& device) {
+  KvSceneGraph& graph = *GetSceneGraph();
+  const bool wasClippingAllowed = graph.IsClippingAllowed();
+  const CbMatrix4Rf world = device.GetTransform(ETransform::World);
+  const auto restore = qScopeGuard([&] {
+    graph.SetClippingAllowed(wasClippingAllowed);
+    device.SetTransform(ETransform::World, world);
+  });
+  graph.SetClippingAllowed(false);
+  KvPropertyPhong property;
+  for (const SVolume& volume : penetrating_) {
+    device.SetTransform(ETransform::World, volume.object->GetWorldXform());
+    setEffectConstants(device, *volume.object, 0, &property);
+    SetTechnique("Phong");
+    getEffect()->Apply(0);
+    if (volume.attributes.empty()) {
+      volume.object->DrawGeometry(device);
+    } else {
+      for (const uint32_t id : volume.attributes) volume.object->DrawGeometry(device, id);
+    }
+  }
+}
+
+void KvEffectPhongPenetration::SVolume::UpdatePlanes() {
+  const std::shared_ptr<const Geometry::CTriangulation> mesh = object->GetScopedAccessRead();
+  const uint64_t current = mesh ? mesh->GetRevision() : 0;
+  if (revision == current) return;
+  revision = current;
+  planes.clear();
+  if (!mesh || mesh->GetTriangleCount() > c_mostPlanes || Geometry::CountOpenEdges(*mesh) != 0) return;
+  const std::span<const CbVector3f> positions = mesh->GetPositions();
+  for (const std::array<uint32_t, 3>& t : mesh->GetTriangles()) {
+    const KvPlane plane(positions[t[0]], positions[t[1]], positions[t[2]]);
+    if (plane.GetNormal() != CbVector3f()) planes.push_back(plane);
+  }
+}
+
+std::optional<bool> KvEffectPhongPenetration::findPlace(KvSceneObject& object) {
+  const KvBoundingBox3D& box = object.GetBoundingBox();
+  if (!box.IsValid()) return {};
+  const CbMatrix4Rf world = object.GetWorldXform();
+  uint32_t around = 0;
+  for (SVolume& volume : penetrating_) {
+    volume.UpdatePlanes();
+    if (!volume.attributes.empty() || volume.planes.empty()) return {};
+    CbMatrix4Rf toVolume;
+    try {
+      toVolume = world * volume.object->GetWorldXform().GetInverse();
+    } catch (const KvExceptionNotInvertible&) {
+      return {};
+    }
+    // Behind the planes of all triangles of a closed surface is inside, whatever its shape.
+    if (IsBehindAll(object, toVolume, volume.planes)) {
+      ++around;
+    } else if (box.Transform(toVolume).Intersects(volume.object->GetBoundingBox())) {
+      return {};
+    }
+  }
+  return around == 1;
+}

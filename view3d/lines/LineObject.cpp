@@ -1,0 +1,362 @@
+#include "view3d/lines/LineObject.h"
+
+#include <QScopeGuard>
+#include <algorithm>
+#include <cfloat>
+#include <optional>
+
+#include "foundation/base/StreamBinary.h"
+#include "foundation/shapes/Ray.h"
+#include "foundation/shapes/Segment.h"
+#include "view3d/cameras/Camera.h"
+#include "view3d/lines/LineObjectWideLineRenderer.h"
+#include "view3d/lines/PickInfoPolyline.h"
+#include "view3d/render/Material.h"
+#include "view3d/render/RenderStates.h"
+#include "view3d/render/ShaderProperty.h"
+
+const CbRTTI KvLineObject::RTTI{"KvLineObject", {&KvSceneObject::RTTI}};
+
+namespace {
+
+/// Where the ray passes the segment, and how far from it on the screen; nothing when that is beyond its ends or
+/// behind the ray's origin.
+struct SPassing {
+  float parameter;
+  CbVector3f onSegment, onRay;
+  float pixelSize;  // in the world, there
+  float pixelDistance;
+};
+
+std::optional<SPassing> FindPassing(const KvRay& ray, const KvSegment& segment, const KvCamera& camera,
+                                    const CbMatrix4Rf& world) {
+  const KvSegment::SNearest nearest = segment.SqrDistance({ray.origin, ray.direction});
+  if (!(nearest.parameter >= 0 && nearest.parameter <= 1 && nearest.otherParameter >= 0)) return {};
+  SPassing passing;
+  passing.parameter = nearest.parameter;
+  passing.onSegment = segment.GetCoordinates(nearest.parameter);
+  passing.onRay = ray.GetCoordinates(nearest.otherParameter);
+  const CbVector3f worldOnRay = world.TransformPoint(passing.onRay);
+  passing.pixelSize = camera.GetPixelSize(worldOnRay);
+  passing.pixelDistance = (worldOnRay - world.TransformPoint(passing.onSegment)).Length() / passing.pixelSize;
+  return passing;
+}
+
+/// Calls the function with each segment's index, its first vertex and its last.
+template <class TFunction>
+void ForEachSegment(const KvPolyline3D& polyline, const TFunction& function) {
+  const std::list<KvPolylineVertex>& vertices = polyline.GetVertices();
+  auto vertex = vertices.begin();
+  for (uint32_t i = 0; i < polyline.GetSegmentCount(); ++i) {
+    const KvPolylineVertex& from = *vertex;
+    if (++vertex == vertices.end()) vertex = vertices.begin();
+    function(i, from, *vertex);
+  }
+}
+
+}  // namespace
+
+KvLineObject::KvLineObject() {
+  initMaterial();
+  GetAttributes().GetAttributeList() = {0, 1};
+  GetRenderStates().GetRasterizerState().SetCullMode(Graphics::ECullMode::Back);
+}
+
+KvLineObject::~KvLineObject() = default;
+
+void KvLineObject::initMaterial() {
+  const struct {
+    EObjectState state;
+    uint32_t attribute;
+    KvColorRGBA color;
+  } colors[] = {{eOS_Normal, 0, KvColorRGBA::ConvertToUInt32(1, 0.5f, 0, 1)},
+                {eOS_Selected, 0, KvColorRGBA::ConvertToUInt32(1, 1, 0.1f, 1)},
+                {eOS_Normal, 1, KvColorRGBA::ConvertToUInt32(1, 1, 0.1f, 1)},
+                {eOS_Selected, 1, KvColorRGBA::ConvertToUInt32(0.2f, 0.2f, 1, 1)}};
+  for (const auto& [state, attribute, color] : colors) {
+    const auto property = std::make_shared<KvPropertyPhong>();
+    property->SetColorDiffuse(color);
+    GetMaterial(state).SetProperty(attribute, property);
+  }
+}
+
+void KvLineObject::SetRenderer(ERenderer kind) {
+  if (renderer_ && kind == rendererKind_) return;
+  rendererKind_ = kind;
+  makeRenderer();
+  SetForceInit(true);
+}
+
+void KvLineObject::makeRenderer() {
+  renderer_ = rendererKind_ == eR_WideLine ? std::make_unique<KvLineObjectWideLineRenderer>(*this) : nullptr;
+}
+
+void KvLineObject::AddHighlighted(float from, float to, uint32_t attribute) {
+  regions_.push_back({from, to, attribute});
+  SetForceInit(true);
+}
+
+void KvLineObject::SetHighlighted(float from, float to, uint32_t attribute) {
+  if (!regions_.empty()) regions_.pop_back();
+  AddHighlighted(from, to, attribute);
+}
+
+void KvLineObject::GetHighlighted(float& from, float& to) const {
+  from = regions_.empty() ? 0 : regions_.back().from;
+  to = regions_.empty() ? 0 : regions_.back().to;
+}
+
+bool KvLineObject::IsHighlighted(float parameter) const {
+  return std::ranges::any_of(
+      regions_, [&](const SHighlightRegion& region) { return region.from <= parameter && parameter <= region.to; });
+}
+
+void KvLineObject::RemoveHighlighted() {
+  regions_.clear();
+  SetForceInit(true);
+}
+
+void KvLineObject::AddHighlightedDot(float parameter, const CbVector3f& position, float size, KvColorRGBA color) {
+  dots_.push_back({parameter, position, size, color});
+  SetForceInit(true);
+}
+
+void KvLineObject::RemoveAllHighlightedDots() {
+  dots_.clear();
+  SetForceInit(true);
+}
+
+int32_t KvLineObject::Init(Graphics::CDevice& device) {
+  polyline_.Reset();
+  displayVertices_.clear();
+  if (!initPolylineData(polyline_, sourceVertices_)) return 0;
+  for (const KvPolylineVertex& vertex : polyline_.GetVertices()) displayVertices_.push_back(&vertex);
+  if (polyline_.GetVertexCount() > 1) {
+    if (!renderer_) makeRenderer();
+    if (renderer_) renderer_->Init(device, polyline_, regions_, dots_);
+  } else {
+    renderer_ = nullptr;  // a point shows nothing, nor what was there before
+  }
+  return KvSceneObject::Init(device);
+}
+
+int32_t KvLineObject::Release() {
+  renderer_ = nullptr;
+  return KvSceneObject::Release();
+}
+
+int32_t KvLineObject::Draw(Graphics::CDevice& device, bool transparentPass) {
+  if (!renderer_) return 0;
+  renderer_->OnBeforeDraw(device, transparentPass);
+  const auto after = qScopeGuard([&] { renderer_->OnAfterDraw(device, transparentPass); });
+  return KvSceneObject::Draw(device, transparentPass);
+}
+
+int32_t KvLineObject::DrawGeometry(Graphics::CDevice& device, uint32_t attribute) {
+  if (renderer_) renderer_->DrawGeometry(device, attribute);
+  return 0;
+}
+
+bool KvLineObject::IsEmpty() const { return !GetForceInit() && polyline_.GetVertexCount() == 0; }
+
+bool KvLineObject::HasVertexColors() const { return renderer_ && renderer_->HasVertexColors(); }
+
+bool KvLineObject::pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits,
+                        const KvSceneObject* restriction, bool /*ignorePickability*/, bool /*ignoreVisibility*/) {
+  if (restriction && restriction != this) return false;
+  const KvRay objectRay = BeginPick(ray);
+  EndPick();
+  const CbMatrix4Rf world = GetWorldXform();
+  if (!isNear(objectRay, camera, world)) return false;
+
+  std::optional<SHit> best;
+  ForEachSegment(polyline_, [&](uint32_t index, const KvPolylineVertex& from, const KvPolylineVertex& to) {
+    const KvSegment segment{from.position, to.position - from.position};
+    SHit hit{index, 0, 0, -1};
+    if (segment.GetLength() == 0 || !pickTestLine(objectRay, segment, camera, world, hit)) return;
+    // Of two hits at about the same depth the one that is nearer on the screen counts.
+    if (!best || best->distance - pickDeltaZ_ > hit.distance ||
+        (best->distance > hit.distance - pickDeltaZ_ && best->pixelDistance > hit.pixelDistance)) {
+      best = hit;
+    }
+  });
+  SHit end;
+  if (pickTestEnd(objectRay, world, end) && (!best || end.distance < best->distance)) best = end;
+  if (!best) return false;
+
+  KvPickInfoPolyline& info = hits.Append(std::make_unique<KvPickInfoPolyline>());
+  info.SetHit(true);
+  info.SetSceneObject(this);
+  info.SetDistance(best->distance - pickDeltaZLine_);
+  info.SetSegment(sourceVertices_[best->segment]);
+  info.SetSegmentIndex(best->segment);
+  info.SetSegmentFTime(best->parameter);
+  info.SetPixelDistance(best->pixelDistance);
+  return true;
+}
+
+bool KvLineObject::isNear(const KvRay& ray, const KvCamera& camera, const CbMatrix4Rf& world) {
+  const KvBoundingSphere& own = GetBoundingSphere();
+  if (!own.IsValid()) return true;
+  const KvBoundingSphere sphere = own.Transform(world);
+  const KvRay worldRay = ray.Transform(world).GetNormalized();
+  // Pixels are largest at the far side.
+  const CbVector3f farSide = sphere.GetCenter() + worldRay.direction * sphere.GetRadius();
+  const float tolerance =
+      std::max(static_cast<float>(pickDeltaLine_) * camera.GetPixelSize(farSide),
+               KvBoundingSphere({}, lineWidth_ * lineWidthMultiplier_).Transform(world).GetRadius());
+  const KvLine line{worldRay.origin, worldRay.direction};
+  return (line.GetProjection(sphere.GetCenter()) - sphere.GetCenter()).Length() <= sphere.GetRadius() + tolerance;
+}
+
+bool KvLineObject::pickTestLine(const KvRay& ray, const KvSegment& segment, const KvCamera& camera,
+                                const CbMatrix4Rf& world, SHit& hit) const {
+  const std::optional<SPassing> passing = FindPassing(ray, segment, camera, world);
+  if (!passing || !(passing->pixelDistance < static_cast<float>(pickDeltaLine_))) return false;
+  hit.parameter = passing->parameter;
+  hit.pixelDistance = passing->pixelDistance;
+
+  // Near an end, as seen on the screen, it is that end.
+  const float toEnd = std::min(hit.parameter, 1 - hit.parameter);
+  const CbVector3f across = Cross(passing->onRay - passing->onSegment, ray.direction).GetNormalized();
+  const float endPixels = std::abs(toEnd * Dot(segment.vector, across)) / passing->pixelSize;
+  if (static_cast<float>(pickDeltaVertex_) > endPixels) {
+    hit.parameter = hit.parameter > 0.5f ? 1.0f : 0.0f;
+    hit.pixelDistance = endPixels;
+  }
+  const CbVector3f point = world.TransformPoint(segment.GetCoordinates(hit.parameter));
+  hit.distance = (point - world.TransformPoint(ray.origin)).Length();
+  return true;
+}
+
+/// An open line ends in a ball.
+bool KvLineObject::pickTestEnd(const KvRay& ray, const CbMatrix4Rf& world, SHit& hit) const {
+  if (polyline_.IsClosed() || polyline_.GetVertexCount() < 2) return false;
+  const KvSphere ball(polyline_.GetVertices().back().position, lineWidth_ * lineWidthMultiplier_);
+  const KvLineSphereHits points = Intersect(ball, KvLine{ray.origin, ray.direction});
+  if (points.count == 0 || Dot(ball.GetCenter() - ray.origin, ray.direction) < 0) return false;
+  float distance = FLT_MAX;
+  for (int i = 0; i < points.count; ++i) {
+    const CbVector3f point = world.TransformPoint(points.points[size_t(i)]);
+    distance = std::min(distance, (point - world.TransformPoint(ray.origin)).Length());
+  }
+  hit = {polyline_.GetVertexCount() - 2, 1, distance, -1};
+  return true;
+}
+
+const KvPickInfoPolyline* KvLineObject::checkPickInfo(const KvPickInfo& info, const KvPolylineVertex*& from,
+                                                      const KvPolylineVertex*& to) const {
+  const auto* const hit = dynamic_cast<const KvPickInfoPolyline*>(&info);
+  if (!hit || hit->GetSceneObject() != this || !hit->GetHit()) return nullptr;
+  if (hit->GetSegmentIndex() >= displayVertices_.size()) throw CbException("The line has changed since it was picked.");
+  from = displayVertices_[hit->GetSegmentIndex()];
+  to = displayVertices_[(hit->GetSegmentIndex() + 1) % displayVertices_.size()];
+  return hit;
+}
+
+bool KvLineObject::GetPickCoordinate(CbVector3f& point, const KvPickInfo& info) const {
+  CbVector3f normal;
+  return GetPickCoordinateAndNormal(point, normal, info);
+}
+
+bool KvLineObject::GetPickCoordinateAndNormal(CbVector3f& point, CbVector3f& normal, const KvPickInfo& info) const {
+  const KvPolylineVertex *from = nullptr, *to = nullptr;
+  const KvPickInfoPolyline* const hit = checkPickInfo(info, from, to);
+  if (!hit) return false;
+  const float t = hit->GetSegmentFTime();
+  point = from->position + (to->position - from->position) * t;
+  normal = (from->normal + (to->normal - from->normal) * t).GetNormalized();
+  return true;
+}
+
+bool KvLineObject::PickNearestLinePosition(const KvPolyline3D& polyline, const KvRay& ray, const KvCamera& camera,
+                                           CbVector3f& point, float& parameter) const {
+  const CbMatrix4Rf world = GetWorldXform();
+  KvRay objectRay;
+  try {
+    objectRay = ray.Transform(world.GetInverse());
+  } catch (const KvExceptionNotInvertible&) {
+    return false;
+  }
+  float nearest = FLT_MAX;
+  double start = 0;
+  ForEachSegment(polyline, [&](uint32_t, const KvPolylineVertex& from, const KvPolylineVertex& to) {
+    const KvSegment segment{from.position, to.position - from.position};
+    const float length = segment.GetLength();
+    if (length == 0) return;
+    const std::optional<SPassing> passing = FindPassing(objectRay, segment, camera, world);
+    if (passing && passing->pixelDistance < nearest) {
+      nearest = passing->pixelDistance;
+      point = passing->onSegment;
+      parameter = static_cast<float>(start + double(passing->parameter) * length);
+    }
+    start += length;
+  });
+  return nearest < FLT_MAX;
+}
+
+void KvLineObject::Serialize(CbStreamWriteBinary& stream) const {
+  stream.WriteVersion(1);
+  KvSceneObject::Serialize(stream);
+  stream.Write(GetName());
+  stream.Write(static_cast<uint32_t>(rendererKind_));
+  stream.Write(static_cast<int32_t>(highlighting_));
+  stream.Write(static_cast<uint32_t>(regions_.size()));
+  for (const SHighlightRegion& region : regions_) {
+    stream.Write(region.from);
+    stream.Write(region.to);
+    stream.Write(region.attribute);
+  }
+  stream.Write(static_cast<uint32_t>(dots_.size()));
+  for (const SHighlightDot& dot : dots_) {
+    stream.Write(dot.parameter);
+    stream.Write(dot.position);
+    stream.Write(dot.size);
+    stream.Write(dot.color);
+  }
+  stream.Write(reservedFactor_);
+  stream.Write(depthShiftNormal_);
+  stream.Write(depthShiftHighlighted_);
+  stream.Write(pickDeltaVertex_);
+  stream.Write(pickDeltaLine_);
+  stream.Write(pickDeltaZ_);
+  stream.Write(pickDeltaZLine_);
+  stream.Write(tubeSegments_);
+  stream.Write(lineWidth_);
+}
+
+void KvLineObject::Serialize(CbStreamReadBinary& stream) {
+  Release();
+  polyline_.Reset();
+  sourceVertices_.clear();
+  displayVertices_.clear();
+  regions_.clear();
+  dots_.clear();
+
+  stream.ReadAndCompareVersion(1);
+  KvSceneObject::Serialize(stream);
+  SetName(stream.Read<QString>());
+  rendererKind_ = static_cast<ERenderer>(stream.Read<uint32_t>());
+  highlighting_ = stream.Read<int32_t>() != 0;
+  for (uint32_t count = stream.Read<uint32_t>(); count > 0; --count) {
+    const float from = stream.Read<float>(), to = stream.Read<float>();
+    regions_.push_back({from, to, stream.Read<uint32_t>()});
+  }
+  for (uint32_t count = stream.Read<uint32_t>(); count > 0; --count) {
+    SHighlightDot& dot = dots_.emplace_back();
+    dot.parameter = stream.Read<float>();
+    dot.position = stream.Read<CbVector3f>();
+    dot.size = stream.Read<float>();
+    dot.color = stream.Read<KvColorRGBA>();
+  }
+  reservedFactor_ = stream.Read<float>();
+  depthShiftNormal_ = stream.Read<float>();
+  depthShiftHighlighted_ = stream.Read<float>();
+  pickDeltaVertex_ = stream.Read<uint32_t>();
+  pickDeltaLine_ = stream.Read<uint32_t>();
+  pickDeltaZ_ = stream.Read<float>();
+  pickDeltaZLine_ = stream.Read<float>();
+  tubeSegments_ = stream.Read<uint16_t>();
+  lineWidth_ = stream.Read<float>();
+  SetForceInit(true);
+}

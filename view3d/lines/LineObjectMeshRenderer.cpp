@@ -1,0 +1,46 @@
+#include "view3d/lines/LineObjectMeshRenderer.h"
+
+#include <algorithm>
+
+#include "view3d/lines/LineObject.h"
+
+uint32_t KvLineObjectMeshRenderer::SLineData::GetSegmentCount() const {
+  const auto count = static_cast<uint32_t>(vertices.size());
+  return isClosed || count == 0 ? count : count - 1;
+}
+
+void KvLineObjectMeshRenderer::DrawGeometry(Graphics::CDevice& device, uint32_t attribute) const {
+  buffers_.DrawTriangleLists(device, attribute);
+}
+
+void KvLineObjectMeshRenderer::upload(Graphics::CDevice& device, const KvMesh& mesh) {
+  buffers_.Update(device, mesh, false);
+  hasVertexColors_ = mesh.GetVertexBuffer().GetVertexDeclaration().FindUsage(Graphics::VertexUsage::Color) != nullptr;
+}
+
+void KvLineObjectMeshRenderer::initAttributes(KvMesh& mesh, const SLineData& line,
+                                              const std::vector<SHighlightRegion>& regions,
+                                              const std::vector<KvMeshRange>& ranges) const {
+  std::vector<uint32_t>& ids = mesh.GetAttributes().GetIDBuffer();
+  ids.clear();
+  if (line_.GetHighlighting()) {
+    ids.resize(mesh.GetTriangleCount());
+    const auto contains = [](const SHighlightRegion& region, float place) {
+      return region.from <= place && place <= region.to;
+    };
+    const SHighlightRegion* current = nullptr;
+    for (uint32_t i = 0; i < line.GetSegmentCount() && i < ranges.size(); ++i) {
+      const SLineData::SVertex &from = line.vertices[i], &to = line.vertices[(i + 1) % line.vertices.size()];
+      const bool closesLine = i + 1 == line.vertices.size();
+      const float length = closesLine ? (to.position - from.position).Length() : to.parameter - from.parameter;
+      const float middle = from.parameter + length / 2;
+      // A region holds until the line has left it, even where others overlap it.
+      if (!current || middle > current->to) {
+        const auto found = std::ranges::find_if(regions, [&](const auto& region) { return contains(region, middle); });
+        current = found == regions.end() ? nullptr : &*found;
+      }
+      std::fill_n(ids.begin() + ranges[i].start, ranges[i].count, current ? current->attribute : 0);
+    }
+  }
+  mesh.GetAttributes().UpdateTriangleMap(0, mesh.GetTriangleCount());
+}

@@ -1,0 +1,12 @@
+#include "view3d/lines/PickInfoPolyline.h"
+
+#include "view3d/lines/PolylineObject.h"
+
+const CbRTTI KvPickInfoPolyline::RTTI{
+    "KvPickInfoPolyline", {&KvPickInfo::RTTI}, nullptr, CloneObject<KvPickInfoPolyline>};
+
+KvPolylineObject* KvPickInfoPolyline::GetPolylineObject() const {
+  return dynamic_cast<KvPolylineObject*>(GetSceneObject());
+}
+
+void KvPickInfoPolyline::Reset() { *this = {}; }

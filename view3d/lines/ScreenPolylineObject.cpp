@@ -1,0 +1,32 @@
+#include "view3d/lines/ScreenPolylineObject.h"
+
+#include "foundation/graphics/Device.h"
+
+using Graphics::ETransform;
+
+const CbRTTI KvScreenPolylineObject::RTTI{
+    "KvScreenPolylineObject", {&KvPolylineObject::RTTI}, CreateObject<KvScreenPolylineObject>};
+
+KvScreenPolylineObject::KvScreenPolylineObject(std::shared_ptr<KvPolyline3D> polyline)
+    : KvPolylineObject(std::move(polyline)) {
+  SetName("screen polyline object");
+  SetRenderer(eR_WideLine);
+}
+
+int32_t KvScreenPolylineObject::BeginDraw(Graphics::CDevice& device) {
+  savedWorld_ = device.GetTransform(ETransform::World);
+  savedView_ = device.GetTransform(ETransform::View);
+  savedProjection_ = device.GetTransform(ETransform::Projection);
+  const Graphics::CViewport viewport = device.GetViewport();
+  device.SetTransform(ETransform::World, {});
+  device.SetTransform(ETransform::View, {});
+  device.SetTransform(ETransform::Projection, CbMatrix4Rf::CreateScaling({2 / viewport.width, 2 / viewport.height, 1}));
+  return 0;
+}
+
+int32_t KvScreenPolylineObject::EndDraw(Graphics::CDevice& device) {
+  device.SetTransform(ETransform::World, savedWorld_);
+  device.SetTransform(ETransform::View, savedView_);
+  device.SetTransform(ETransform::Projection, savedProjection_);
+  return 0;
+}

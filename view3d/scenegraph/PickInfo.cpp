@@ -1,0 +1,106 @@
+#include "view3d/scenegraph/PickInfo.h"
+
+#include <ostream>
+
+#include "view3d/scenegraph/GroupObject.h"
+
+const CbRTTI KvPickInfo::RTTI{"KvPickInfo", {}, nullptr, CloneObject<KvPickInfo>};
+
+namespace {
+
+std::unique_ptr<KvPickInfo> Clone(const KvPickInfo& info) {
+  // Every clone function returns an object of the type it belongs to.
+  return std::unique_ptr<KvPickInfo>(dynamic_cast<KvPickInfo*>(info.GetRTTI().clone(info).release()));
+}
+
+bool IsMember(const KvSceneObjectList& objects, const KvSceneObject& object) {
+  return std::ranges::any_of(objects, [&](const KvSceneObject* member) {
+    const auto* group = dynamic_cast<const KvGroupObject*>(member);
+    return member == &object || (group && object.IsChildOf(*group));
+  });
+}
+
+}  // namespace
+
+// One result
+
+void KvPickInfo::SetSceneObject(KvSceneObject* object) {
+  if (object == object_) return;
+  if (object_) Unobserve(*object_, 0);
+  object_ = object;
+  if (object_) Observe(*object_, 0);
+}
+
+void KvPickInfo::Update(KvObservable&, int, void*) { Reset(); }
+
+void KvPickInfo::Reset() { KvPickInfo::operator=({}); }
+
+void KvPickInfo::Dump(std::ostream& stream) const {
+  if (!hit_ || !object_) return;
+  stream << "Pick-Informationen:\n\t" << static_cast<const void*>(object_)
+         << "\n\tSzenenobjekt: " << object_->GetName().toStdString() << "\n\tDistanz: " << distance_
+         << "\n\tAttribut: " << attribute_ << '\n';
+  CbVector3f point;
+  if (object_->GetPickCoordinate(point, *this)) {
+    stream << "\tKoordinate: [" << point.x << ' ' << point.y << ' ' << point.z << "]\n\n";
+  }
+}
+
+// Choosing
+
+KvPickInfoQuery::KvPickInfoQuery(uint32_t flags, bool ignorePickability, bool ignoreVisibility)
+    : ignorePickability_(ignorePickability), ignoreVisibility_(ignoreVisibility), flags_(flags) {}
+
+KvPickInfoQuery::KvPickInfoQuery(const CbRTTI& type, uint32_t flags, bool ignorePickability, bool ignoreVisibility)
+    : KvPickInfoQuery(flags, ignorePickability, ignoreVisibility) {
+  type_ = &type;
+}
+
+KvPickInfoQuery::KvPickInfoQuery(const KvSceneObject& object, uint32_t flags, bool ignorePickability,
+                                 bool ignoreVisibility)
+    : KvPickInfoQuery(flags, ignorePickability, ignoreVisibility) {
+  object_ = &object;
+}
+
+bool KvPickInfoQuery::IsSelecting(const KvPickInfo& info) const {
+  const KvSceneObject* object = info.GetSceneObject();
+  if (!info.GetHit() || !object) return false;
+  if (!object->IsVisible() && !ignoreVisibility_) return false;
+  if (!object->IsPickable() && !ignorePickability_) return false;
+  if (object_ && object != object_) return false;
+  if (type_ && !object->IsKindOf(*type_)) return false;
+  if (flags_ & (info.IsFrontFace() ? BackFaces : FrontFaces)) return false;
+  return !objects_ || IsMember(*objects_, *object);
+}
+
+// All results
+
+KvPickInfoList& KvPickInfoList::operator=(const KvPickInfoList& other) {
+  if (this == &other) return *this;
+  for (const auto& info : other.infos_) infos_.push_back(Clone(*info));
+  stamp_ = other.stamp_;
+  return *this;
+}
+
+KvPickInfoList& KvPickInfoList::Sort() {
+  const auto key = [](const std::unique_ptr<KvPickInfo>& info) {
+    const KvSceneObject* object = info->GetSceneObject();  // null when it was destroyed since
+    return info->GetDistance() + (object ? object->GetPickOffset() : 0);
+  };
+  std::ranges::stable_sort(infos_, {}, key);
+  return *this;
+}
+
+uint32_t KvPickInfoList::Select(const KvPickInfoQuery& query, KvPickInfoList& target) const {
+  const size_t count = infos_.size();  // the target may be this list
+  for (size_t i = 0; i < count; ++i) {
+    if (query.IsSelecting(*infos_[i])) target.infos_.push_back(Clone(*infos_[i]));
+  }
+  return target.Sort().GetCount();
+}
+
+uint32_t KvPickInfoList::SelectOne(const KvPickInfoQuery& query, KvPickInfo*& info) const {
+  const auto found = std::ranges::find_if(infos_, [&](const auto& each) { return query.IsSelecting(*each); });
+  info = found == infos_.end() ? nullptr : found->get();
+  return info ? 1 : 0;
+}

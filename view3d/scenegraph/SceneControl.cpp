@@ -1,0 +1,86 @@
+#include "view3d/scenegraph/SceneControl.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "view3d/scenegraph/SceneControlGroup.h"
+
+const CbRTTI KvSceneControl::RTTI{
+    "KvSceneControl", {&KvSceneObjectBase::RTTI, &KvAnimatedObject::RTTI}, CreateObject<KvSceneControl>};
+
+KvSceneControl::~KvSceneControl() {
+  NotifyDestroyed();
+  if (parent_) parent_->unlink(*this);
+}
+
+void KvSceneControl::SetPosition(const QPoint& position) {
+  position_ = position;
+  onReposition();
+  NotifyObservers(9);
+}
+
+QPoint KvSceneControl::GetAbsolutePosition() const {
+  QPoint position = position_;
+  for (const KvSceneControl* parent = parent_; parent; parent = parent->parent_) position += parent->position_;
+  return position;
+}
+
+void KvSceneControl::SetSize(const QSize& size) {
+  size_ = size;
+  onResize();
+  NotifyObservers(6);
+}
+
+void KvSceneControl::SetRotation(float angle) {
+  rotation_ = angle;
+  NotifyObservers(6);
+}
+
+void KvSceneControl::SetZIndex(int zIndex) {
+  zIndex_ = zIndex;
+  NotifyObservers(15);
+}
+
+KvColorRGBA KvSceneControl::GetColor() const {
+  const auto alpha = static_cast<uint32_t>(static_cast<float>(color_.GetAlpha()) * relativeOpacity_);
+  return {(color_.value & 0x00FFFFFF) | alpha << 24};
+}
+
+void KvSceneControl::SetRelOpacity(float opacity) { relativeOpacity_ = std::clamp(opacity, 0.0f, 1.0f); }
+
+float KvSceneControl::GetParentRelativeOpacity() const {
+  float opacity = relativeOpacity_;
+  for (const KvSceneControl* parent = parent_; parent; parent = parent->parent_) opacity *= parent->relativeOpacity_;
+  return opacity;
+}
+
+KvColorRGBA KvSceneControl::withParentOpacity(KvColorRGBA color) const {
+  const uint32_t alpha = KvColorRGBA::ConvertToUInt8(color.GetFloats()[3] * GetParentRelativeOpacity());
+  return {(color.value & 0x00FFFFFF) | alpha << 24};
+}
+
+bool KvSceneControl::IsChildOf(const KvSceneControlGroup& group) const {
+  const KvSceneControl* parent = parent_;
+  while (parent && parent != &group) parent = parent->parent_;
+  return parent != nullptr;
+}
+
+KvSceneControl* KvSceneControl::IsOverControl(const QPoint& point) {
+  if (!IsVisible() || !IsPickable() || size_.isEmpty()) return nullptr;
+  // The point turned back about the rotation centre.
+  const QPoint fromCorner = point - GetAbsolutePosition();
+  const CbVector2f size{static_cast<float>(size_.width()), static_cast<float>(size_.height())};
+  const CbVector2f centre = rotationCenter_ * size;
+  const CbVector2f d = CbVector2f{static_cast<float>(fromCorner.x()), static_cast<float>(fromCorner.y())} - centre;
+  const float cosine = std::cos(rotation_), sine = std::sin(rotation_);
+  const CbVector2f place = CbVector2f{d.x * cosine + d.y * sine, d.y * cosine - d.x * sine} + centre;
+
+  const CbVector2f uv{place.x / size.x, place.y / size.y};
+  if (uv.x < 0 || uv.y < 0 || uv.x >= 1 || uv.y >= 1) return nullptr;
+  return ignoresTransparency_ || !isPixelTransparent(uv.x, uv.y) ? this : nullptr;
+}
+
+void KvSceneControl::SetForceInit(bool force) {
+  KvSceneObjectBase::SetForceInit(force);
+  if (force && parent_) parent_->SetForceInit(true);
+}

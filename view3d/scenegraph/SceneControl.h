@@ -1,0 +1,89 @@
+#pragma once
+
+#include <QPoint>
+#include <QSize>
+#include <QString>
+
+#include "foundation/base/Color.h"
+#include "foundation/math/Vector.h"
+#include "view3d/scenegraph/AnimatedObject.h"
+#include "view3d/scenegraph/SceneObjectBase.h"
+
+class KvSceneControlGroup;
+
+/// A flat rectangle of the overlay in front of a scene, in pixels from the top left. This base draws nothing.
+///
+/// A control in a group belongs to that group; deleting it takes it out of the group. Messages: 6 size or rotation,
+/// 9 position, 15 z-order.
+class KvSceneControl : public KvSceneObjectBase, public KvAnimatedObject {
+ public:
+  static const CbRTTI RTTI;
+
+  ~KvSceneControl() override;
+  const CbRTTI& GetRTTI() const override { return RTTI; }
+
+  const QPoint& GetPosition() const { return position_; }  ///< from the parent's
+  void SetPosition(const QPoint& position);
+  QPoint GetAbsolutePosition() const;  ///< in the picture
+  const QSize& GetSize() const { return size_; }
+  void SetSize(const QSize& size);
+  float GetRotation() const { return rotation_; }  ///< in radians, clockwise about the rotation centre
+  void SetRotation(float angle);
+  const CbVector2f& GetRotationCenter() const { return rotationCenter_; }  ///< as a part of the size
+  void SetRotationCenter(const CbVector2f& center) { rotationCenter_ = center; }
+  int GetZIndex() const { return zIndex_; }  ///< higher ones lie in front
+  void SetZIndex(int zIndex);
+  float GetDepth() const { return depth_; }  ///< with which texts and pictures are drawn
+  void SetDepth(float depth) { depth_ = depth; }
+
+  KvColorRGBA GetColor() const;  ///< its alpha times the relative opacity
+  void SetColor(KvColorRGBA color) { color_ = color; }
+  float GetRelOpacity() const { return relativeOpacity_; }  ///< from 0 to 1
+  void SetRelOpacity(float opacity);
+  float GetParentRelativeOpacity() const;  ///< of the control and all controls around it together
+
+  KvSceneControlGroup* GetParent() const { return parent_; }
+  void SetParent(KvSceneControlGroup* parent) { parent_ = parent; }
+  bool IsChildOf(const KvSceneControlGroup& group) const;
+  virtual bool Exists(const KvSceneControl& control) const { return &control == this; }
+  uint32_t GetID() const { return id_; }  ///< free for the owner
+  void SetID(uint32_t id) { id_ = id; }
+  const QString& GetToolTipText() const { return toolTip_; }
+  void SetToolTipText(const QString& text) { toolTip_ = text; }
+
+  /// The control under a point of the picture: this one, one inside it, or null.
+  virtual KvSceneControl* IsOverControl(const QPoint& point);
+  void SetMouseOverIgnoresTransparency(bool ignore) { ignoresTransparency_ = ignore; }
+
+  // What whoever routes the mouse calls; a control that reacts overrides them
+
+  virtual void ShowMouseOver() {}
+  virtual void ShowNormal() {}
+  virtual void ShowSelected() {}
+  virtual void ShowMouseMDown() {}
+  virtual void ShowMouseRDown() {}
+  virtual void OnLeftClick(int /*clicks*/) {}
+  virtual void OnReleaseSelection() {}
+
+  void SetForceInit(bool force) override;  ///< a wish for initialisation reaches all groups above
+
+ protected:
+  virtual void onReposition() {}
+  virtual void onResize() {}
+  virtual bool isPixelTransparent(float /*u*/, float /*v*/) const { return false; }
+  KvColorRGBA withParentOpacity(KvColorRGBA color) const;
+
+ private:
+  KvColorRGBA color_ = KvColorRGBA::c_WHITE;
+  float relativeOpacity_ = 1;
+  QPoint position_;
+  QSize size_{50, 50};
+  int zIndex_ = 0;
+  KvSceneControlGroup* parent_ = nullptr;
+  CbVector2f rotationCenter_;
+  float rotation_ = 0;
+  float depth_ = 0;
+  uint32_t id_ = 0xFFFFFFFF;
+  QString toolTip_;
+  bool ignoresTransparency_ = false;
+};

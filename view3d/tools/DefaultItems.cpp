@@ -1,0 +1,24 @@
+// The items that every scene graph makes for itself. They stand here, on the top shelf, so that the core knows only
+// their base classes.
+
+#include "view3d/effects/EffectPhong.h"
+#include "view3d/objects/TrackBallObject.h"
+#include "view3d/passes/EffectTransparencyDepthPeelingSRT.h"
+#include "view3d/render/TransparencyManager.h"
+#include "view3d/scenegraph/SceneGraph.h"
+
+void KvSceneGraph::makeDefaultShader() { defaultShader_ = &AppendViewItem(std::make_unique<KvEffectPhong>()); }
+
+void KvSceneGraph::makeTrackBallObject() {
+  trackBall_ = std::make_unique<KvTrackBallObject>();
+  trackBall_->SetSceneGraph(this);
+}
+
+KvTrackBallObject& KvSceneGraph::GetTrackBallObject() { return static_cast<KvTrackBallObject&>(*trackBall_); }
+
+KvTrackBall& KvSceneGraph::GetTrackBall() { return GetTrackBallObject().GetTrackBall(); }
+
+std::unique_ptr<KvEffectTransparency> KvTransparencyManager::makeEffect(ETransparencyRenderer renderer) {
+  if (renderer != ETransparencyRenderer::DepthPeelingSRT) return nullptr;
+  return std::make_unique<KvEffectTransparencyDepthPeelingSRT>();
+}
