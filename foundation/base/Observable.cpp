@@ -10,8 +10,8 @@ KvObservable::~KvObservable() {
   }
 }
 
-void KvObservable::NotifyObservers(int message, void* data) {
-  if (message == 0) return NotifyDestroyed();
+void KvObservable::NotifyObservers(EMessage message, void* data) {
+  if (message == EMessage::Destroyed) return NotifyDestroyed();
   if (destroyed_ || registrations_.empty()) return;
 
   SRound round{round_};
@@ -43,9 +43,11 @@ void KvObservable::NotifyDestroyed() {
   const size_t count = registrations_.size();
   for (size_t i = 0; i < count; ++i) {
     const SRegistration registration = registrations_[i];
-    if (!registration.observer || (registration.message != 0 && registration.message != c_allMessages)) continue;
+    if (!registration.observer ||
+        (registration.message != EMessage::Destroyed && registration.message != c_allMessages))
+      continue;
     try {
-      registration.observer->Update(*this, 0, nullptr);
+      registration.observer->Update(*this, EMessage::Destroyed, nullptr);
     } catch (...) {
       // Destructors call this: the others must learn of the end all the same.
     }
@@ -66,21 +68,21 @@ void KvObservable::endRound(const SRound& round) {
   hasGaps_ = false;
 }
 
-bool KvObservable::isRegistered(const KvObserver& observer, int message) const {
+bool KvObservable::isRegistered(const KvObserver& observer, EMessage message) const {
   return std::any_of(registrations_.begin(), registrations_.end(), [&](const SRegistration& registration) {
     return registration.observer == &observer &&
            (registration.message == message || registration.message == c_allMessages);
   });
 }
 
-void KvObservable::add(KvObserver& observer, int message) {
+void KvObservable::add(KvObserver& observer, EMessage message) {
   if (isRegistered(observer, message)) return;
   if (message == c_allMessages) remove(observer, c_allMessages);  // they are part of all messages
   registrations_.push_back({&observer, message});
 }
 
 // All messages: whatever the observer is registered for.
-void KvObservable::remove(const KvObserver& observer, int message) {
+void KvObservable::remove(const KvObserver& observer, EMessage message) {
   const auto leaves = [&](const SRegistration& registration) {
     return registration.observer == &observer && (message == c_allMessages || registration.message == message);
   };
@@ -109,7 +111,7 @@ KvObserver::~KvObserver() { unobserveAll(); }
 
 void KvObserver::Observe(KvObservable& observable) { Observe(observable, KvObservable::c_allMessages); }
 
-void KvObserver::Observe(KvObservable& observable, int message) {
+void KvObserver::Observe(KvObservable& observable, EMessage message) {
   observable.add(*this, message);
   if (std::find(observed_.rbegin(), observed_.rend(), &observable) == observed_.rend())
     observed_.push_back(&observable);
@@ -120,12 +122,12 @@ void KvObserver::Unobserve(KvObservable& observable) {
   forget(observable);
 }
 
-void KvObserver::Unobserve(KvObservable& observable, int message) {
+void KvObserver::Unobserve(KvObservable& observable, EMessage message) {
   observable.remove(*this, message);
   if (!observable.IsObserver(*this)) forget(observable);
 }
 
-bool KvObserver::IsObserving(const KvObservable& observable, int message) const {
+bool KvObserver::IsObserving(const KvObservable& observable, EMessage message) const {
   return observable.isRegistered(*this, message);
 }
 

@@ -7,10 +7,26 @@
 
 class KvObserver;
 
-/// Tells its observers what happens to it. Messages are numbers:
-/// 0 destroyed, 2 changed, 6 regrouped or resized (data: the group), 7 visibility, 8 selection, 9 moved, 10 about to
-/// render, 11 and 12 wait cursor on and off, 15 z-order, 19 sub-object or pickability, 20 visibility of an attribute,
-/// 21 focus region, 22 rotation pivot.
+/// What has happened to an observable. Each class says which messages it sends, and with what data.
+enum class EMessage {
+  Destroyed = 0,
+  Changed = 2,
+  Regrouped = 6,  ///< members of a group came, went or changed places
+  Resized = 6,    ///< of a control
+  Visibility = 7,
+  Selection = 8,
+  Moved = 9,
+  BeforeRender = 10,
+  WaitBegun = 11,  ///< the wait cursor is to be shown
+  WaitEnded = 12,
+  ZOrder = 15,
+  SubObjectChanged = 19,  ///< a part of the object, or whether it can be picked
+  AttributeVisibility = 20,
+  FocusRegion = 21,
+  RotationPivot = 22,
+};
+
+/// Tells its observers what happens to it.
 ///
 /// Observers are called in the order of their registration. Meanwhile they may register, unregister and destroy
 /// themselves, others or the observable: who left is not called any more, who came is called from the next message on.
@@ -19,10 +35,10 @@ class KvObservable {
   KvObservable() = default;
   KvObservable(const KvObservable&) {}                            // a copy starts without observers
   KvObservable& operator=(const KvObservable&) { return *this; }  // and the target keeps its own
-  virtual ~KvObservable();                                        // sends message 0
+  virtual ~KvObservable();                                        // sends message Destroyed
 
-  void NotifyObservers(int message, void* data = nullptr);
-  /// Message 0 now, from the destructor of a derived class, whose observers want more than its address.
+  void NotifyObservers(EMessage message, void* data = nullptr);
+  /// Message Destroyed now, from the destructor of a derived class, whose observers want more than its address.
   /// Nothing is sent after it.
   void NotifyDestroyed();
 
@@ -30,20 +46,20 @@ class KvObservable {
 
  private:
   friend class KvObserver;
-  static constexpr int c_allMessages = -1;
+  static constexpr EMessage c_allMessages{-1};
 
   struct SRegistration {
     KvObserver* observer;  // null: left while a message was on its way
-    int message;
+    EMessage message;
   };
   struct SRound {  // a running notification, innermost first
     SRound* outer;
     bool observableDied = false;
   };
 
-  void add(KvObserver& observer, int message);
-  void remove(const KvObserver& observer, int message);
-  bool isRegistered(const KvObserver& observer, int message) const;
+  void add(KvObserver& observer, EMessage message);
+  void remove(const KvObserver& observer, EMessage message);
+  bool isRegistered(const KvObserver& observer, EMessage message) const;
   void endRound(const SRound& round);
 
   std::vector<SRegistration> registrations_;
@@ -60,14 +76,14 @@ class KvObserver {
   KvObserver& operator=(const KvObserver& other);
   virtual ~KvObserver();
 
-  void Observe(KvObservable& observable);               // all messages
-  void Observe(KvObservable& observable, int message);  // twice counts once
+  void Observe(KvObservable& observable);                    // all messages
+  void Observe(KvObservable& observable, EMessage message);  // twice counts once
   void Unobserve(KvObservable& observable);
-  void Unobserve(KvObservable& observable, int message);
-  bool IsObserving(const KvObservable& observable, int message) const;
+  void Unobserve(KvObservable& observable, EMessage message);
+  bool IsObserving(const KvObservable& observable, EMessage message) const;
 
-  /// On message 0 only the address of the observable may be used, unless its class calls `NotifyDestroyed`.
-  virtual void Update(KvObservable& /*observable*/, int /*message*/, void* /*data*/) {}
+  /// On message Destroyed only the address of the observable may be used, unless its class calls `NotifyDestroyed`.
+  virtual void Update(KvObservable& /*observable*/, EMessage /*message*/, void* /*data*/) {}
 
  private:
   friend class KvObservable;
@@ -88,7 +104,7 @@ class KvObservablePointerWeak : private KvObserver {
     if (target == target_) return *this;
     if (target_) Unobserve(observable());
     target_ = target;
-    if (target_) Observe(observable(), 0);
+    if (target_) Observe(observable(), EMessage::Destroyed);
     return *this;
   }
 
@@ -102,7 +118,7 @@ class KvObservablePointerWeak : private KvObserver {
   }
 
  private:
-  void Update(KvObservable&, int, void*) override { target_ = nullptr; }
+  void Update(KvObservable&, EMessage, void*) override { target_ = nullptr; }
   KvObservable& observable() const { return const_cast<std::remove_const_t<T>&>(*target_); }
   T& checked() const {
     if (!target_) throw CbException("The object does not exist any more.");

@@ -6,13 +6,13 @@ KvTransformation& KvTransformation::operator=(const KvTransformation& other) {
   scaling_ = other.scaling_;
   rotationPivot_ = other.rotationPivot_;
   scalingPivot_ = other.scalingPivot_;
-  NotifyObservers(2);
+  NotifyObservers(EMessage::Changed);
   return *this;
 }
 
 KvTransformation& KvTransformation::operator=(const CbMatrix4Rf& matrix) {
   setFromMatrix(matrix);
-  NotifyObservers(2);
+  NotifyObservers(EMessage::Changed);
   return *this;
 }
 
@@ -38,27 +38,27 @@ CbMatrix4Rf KvTransformation::GetMatrix() const {
 
 void KvTransformation::SetTranslation(const CbVector3f& translation) {
   translation_ = translation;
-  NotifyObservers(2);
+  NotifyObservers(EMessage::Changed);
 }
 
 void KvTransformation::SetRotation(const CbMatrix4Rf& rotation) {
   rotation_ = CbMatrix4Rf::CreateFromRows(rotation.GetRow(0), rotation.GetRow(1), rotation.GetRow(2));
-  NotifyObservers(2);
+  NotifyObservers(EMessage::Changed);
 }
 
 void KvTransformation::SetScaling(const CbVector3f& factors) {
   scaling_ = factors;
-  NotifyObservers(2);
+  NotifyObservers(EMessage::Changed);
 }
 
 void KvTransformation::SetRotationPivot(const CbVector3f& pivot) {
   rotationPivot_ = pivot;
-  NotifyObservers(2);
+  NotifyObservers(EMessage::Changed);
 }
 
 void KvTransformation::SetScalingPivot(const CbVector3f& pivot) {
   scalingPivot_ = pivot;
-  NotifyObservers(2);
+  NotifyObservers(EMessage::Changed);
 }
 
 bool KvTransformation::IsEqualTol(const KvTransformation& other, float tolerance) const {

@@ -3,7 +3,7 @@
 #include "foundation/base/Observable.h"
 #include "foundation/math/Matrix4.h"
 
-/// Where an object is, how it is turned and how large. Sends message 2 on each change.
+/// Where an object is, how it is turned and how large. Sends message Changed on each change.
 ///
 ///     local matrix = T(-s) S T(s) * T(-r) R T(r) * T(translation)    with scaling pivot s and rotation pivot r
 ///

@@ -21,13 +21,11 @@
 class CMessages : public KvObserver {
  public:
   explicit CMessages(KvObservable& sender) { Observe(sender); }
-  std::string Take() { return std::exchange(messages_, {}); }
-  void Update(KvObservable&, int message, void*) override {
-    messages_ += (messages_.empty() ? "" : " ") + std::to_string(message);
-  }
+  std::vector<EMessage> Take() { return std::exchange(messages_, {}); }
+  void Update(KvObservable&, EMessage message, void*) override { messages_.push_back(message); }
 
  private:
-  std::string messages_;
+  std::vector<EMessage> messages_;
 };
 
 /// A small scene without a window, with a camera and its light. A failed frame fails the test.

@@ -67,7 +67,7 @@ void KvEffectPhongPenetration::AddPenetratingObject(KvTriangulationObject& objec
   SVolume& volume = penetrating_.emplace_back();
   volume.object = &object;
   if (attributes) volume.attributes = *attributes;
-  Observe(object, 0);
+  Observe(object, EMessage::Destroyed);
 }
 
 void KvEffectPhongPenetration::AddPenetratingObjectList(const std::vector<KvTriangulationObject*>& objects) {
@@ -76,7 +76,7 @@ void KvEffectPhongPenetration::AddPenetratingObjectList(const std::vector<KvTria
 
 void KvEffectPhongPenetration::RemovePenetratingObject(KvTriangulationObject& object) {
   if (std::erase_if(penetrating_, [&](const SVolume& volume) { return volume.object == &object; })) {
-    Unobserve(object, 0);
+    Unobserve(object, EMessage::Destroyed);
   }
 }
 
@@ -89,13 +89,13 @@ bool KvEffectPhongPenetration::ExistsPenetratingObject(const KvTriangulationObje
 }
 
 void KvEffectPhongPenetration::SetAdditionalEffect(KvEffectPhong* effect) {
-  if (additionalEffect_) Unobserve(*additionalEffect_, 0);
+  if (additionalEffect_) Unobserve(*additionalEffect_, EMessage::Destroyed);
   additionalEffect_ = effect;
-  if (effect) Observe(*effect, 0);
+  if (effect) Observe(*effect, EMessage::Destroyed);
 }
 
-void KvEffectPhongPenetration::Update(KvObservable& observable, int message, void* data) {
-  if (message == 0) {
+void KvEffectPhongPenetration::Update(KvObservable& observable, EMessage message, void* data) {
+  if (message == EMessage::Destroyed) {
     std::erase_if(penetrating_,
                   [&](const SVolume& volume) { return static_cast<KvObservable*>(volume.object) == &observable; });
     if (static_cast<KvObservable*>(additionalEffect_) == &observable) additionalEffect_ = nullptr;

@@ -57,7 +57,7 @@ class KvEffectPhongPenetration : public KvEffectPhong {
   virtual void DrawShader(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
                           KvShaderProperty* property, KvShaderProperty* ownProperty);
 
-  void Update(KvObservable& observable, int message, void* data) override;
+  void Update(KvObservable& observable, EMessage message, void* data) override;
   using KvEffectPhong::Update;
 
  protected:

@@ -82,8 +82,8 @@ KvCamera& KvCamera::operator=(const KvCamera& other) {
   projection_ = other.projection_;
   billboard_ = other.billboard_;
 
-  if (viewChanges) NotifyObservers(9);
-  if (regionChanges) NotifyObservers(21);
+  if (viewChanges) NotifyObservers(EMessage::Moved);
+  if (regionChanges) NotifyObservers(EMessage::FocusRegion);
   return *this;
 }
 
@@ -106,14 +106,14 @@ void KvCamera::Reset() {
   if (mode >= c_presets.size()) throw CbException("The camera has no such view.");
   SetViewParams(c_presets[mode].eye, lookAt_, positiveUp_ ? c_presets[mode].up : -c_presets[mode].up);
   SetProjParams(0.3926991f, 0.1f, 200);
-  NotifyObservers(9);
+  NotifyObservers(EMessage::Moved);
 }
 
 // View
 
 void KvCamera::viewChanged() {
   viewValid_ = billboardValid_ = false;
-  NotifyObservers(9);
+  NotifyObservers(EMessage::Moved);
 }
 
 void KvCamera::SetEyePt(const CbVector3f& eye) {
@@ -214,7 +214,7 @@ void KvCamera::GetViewport(Graphics::CViewport& viewport) const { viewport = {0,
 void KvCamera::SetFocusRegion(const KvRect& region) {
   focusRegion_ = region;
   viewValid_ = projectionValid_ = billboardValid_ = false;
-  NotifyObservers(21);
+  NotifyObservers(EMessage::FocusRegion);
 }
 
 void KvCamera::InvalidateFocusRegion() {

@@ -20,9 +20,9 @@ struct CViewport;
 
 /// A value: where one looks from and to, and how that becomes a picture of width x height pixels.
 ///
-/// Sends message 9 when the view changes and 21 when the focus region does. All angles are radians; pixels count from
-/// the top left corner. The matrices are left-handed and take row vectors: x points right, y up and z away from the
-/// viewer. They are computed when asked for, so one camera must not be read by two threads at once.
+/// Sends message Moved when the view changes and FocusRegion when the focus region does. All angles are radians; pixels
+/// count from the top left corner. The matrices are left-handed and take row vectors: x points right, y up and z away
+/// from the viewer. They are computed when asked for, so one camera must not be read by two threads at once.
 class KvCamera : public KvObservable {
  public:
   enum class EProjectionMode : uint32_t { Perspective = 0, Orthographic = 1 };

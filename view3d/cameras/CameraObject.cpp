@@ -16,7 +16,7 @@ KvCameraObject::KvCameraObject(KvCamera::EProjectionMode projection, KvCamera::E
 void KvCameraObject::init() {
   SetName("camera object");
   // A drag writes into the transformation, but what moves is the camera.
-  Unobserve(GetTransformation(), 2);
+  Unobserve(GetTransformation(), EMessage::Changed);
 }
 
 // Drawing
@@ -85,6 +85,6 @@ void KvCameraObject::Serialize(CbStreamReadBinary& stream) {
   startEye_ = camera_.GetEyePt();
   startLookAt_ = camera_.GetLookAt();
   startUp_ = camera_.GetUpVec();
-  camera_.NotifyObservers(9);
-  NotifyObservers(9);
+  camera_.NotifyObservers(EMessage::Moved);
+  NotifyObservers(EMessage::Moved);
 }

@@ -299,7 +299,7 @@ void KvTrackBall::doRotation(const KvQuaternion& rotation) {
   } else {
     object.SetRotation(startWorldRotation_ * rotation.GetMatrix() * parentWorldRotation_.GetTransposed());
   }
-  object.NotifyObservers(9);
+  object.NotifyObservers(EMessage::Moved);
 }
 
 // The move of the mouse, in the plane through the object's centre that faces the camera: so the grabbed point stays
@@ -338,7 +338,7 @@ void KvTrackBall::doTranslation(QPoint point) {
     move = constrain(move, translationConstraints_.front().GetMatrix(), viewDirection, viewDirection.z <= 0 ? up : -up);
   }
   object.SetTranslation(object.GetTranslation() + toParent(move));
-  object.NotifyObservers(9);
+  object.NotifyObservers(EMessage::Moved);
 }
 
 void KvTrackBall::doScaling(QPoint point) {
@@ -359,7 +359,7 @@ void KvTrackBall::doScaling(QPoint point) {
     scaling = Clamp(scaling, scalingConstraint_.GetMinScaling(), scalingConstraint_.GetMaxScaling());
   }
   object.GetTransformation().SetScaling(scaling);
-  object.NotifyObservers(9);
+  object.NotifyObservers(EMessage::Moved);
 }
 
 void KvTrackBall::doScalingOffCenter(QPoint point) {
@@ -385,5 +385,5 @@ void KvTrackBall::doScalingOffCenter(QPoint point) {
     if (largest > scalingConstraint_.GetMaxScaling()) scaling *= scalingConstraint_.GetMaxScaling() / largest;
   }
   object.GetTransformation().SetScaling(scaling);
-  object.NotifyObservers(9);
+  object.NotifyObservers(EMessage::Moved);
 }

@@ -15,7 +15,7 @@ class KvPlane;
 ///     trackBall.SetCurrentCamera(camera);
 ///     trackBall.SetSceneObject(object);      // KvSceneObject::BeginDragging does it
 ///     trackBall.OnBeginRotation(press);
-///     trackBall.OnMouseMove(point);          // each changes the object's transformation and sends its message 9
+///     trackBall.OnMouseMove(point);          // each changes the object's transformation and sends its message Moved
 ///     trackBall.OnEndRotation(release);
 ///
 /// The projection mode is back at sphere mode after every drag. Camera and object must stay while they are bound.

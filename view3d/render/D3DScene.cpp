@@ -75,7 +75,8 @@ KvD3DScene::KvD3DScene(std::unique_ptr<IMessageDisplayer> displayer, const QStri
     attempt([&] { SceneList().Added.Emit(*this); });
   }
   KvWaitCursor::AddObserver(*this);
-  for (const int message : {6, 7, 19}) Observe(*sceneGraph_, message);
+  for (const EMessage message : {EMessage::Regrouped, EMessage::Visibility, EMessage::SubObjectChanged})
+    Observe(*sceneGraph_, message);
 }
 
 KvD3DScene::~KvD3DScene() {
@@ -178,7 +179,7 @@ void KvD3DScene::drawFrame() {
   {
     // Also when this fails: else the owner would ask again at once, and never come to rest.
     const auto asked = qScopeGuard([this] { renderingInitiated_ = false; });
-    NotifyObservers(10);
+    NotifyObservers(EMessage::BeforeRender);
     if (!device_) startDevice();
   }
 
@@ -346,7 +347,7 @@ void KvD3DScene::aimCamera(const KvBoundingSphere& sphere, F lookAt) {
   if (!cameraObject || !sphere.IsValid()) return;
   lookAt(cameraObject->GetCamera());
   cameraObject->SetRotationPivot(sphere.GetCenter());
-  cameraObject->NotifyObservers(9);
+  cameraObject->NotifyObservers(EMessage::Moved);
 }
 
 void KvD3DScene::LookAt(KvSceneObject& object, float border) {
@@ -399,11 +400,11 @@ void KvD3DScene::showCursor(Qt::CursorShape cursor) {
   CursorChanged.Emit(cursor);
 }
 
-void KvD3DScene::Update(KvObservable& sender, int message, void*) {
+void KvD3DScene::Update(KvObservable& sender, EMessage message, void*) {
   if (&sender == sceneGraph_.get()) return forgetPick();
   // Others may wait on their own threads; the cursor belongs to this one.
   QMetaObject::invokeMethod(retryTimer_.get(), [this, message] {
-    if (message == 11) showCursor(cursors_[c_wait]);
-    if (message == 12) SetCursorShape(cursorShape_);
+    if (message == EMessage::WaitBegun) showCursor(cursors_[c_wait]);
+    if (message == EMessage::WaitEnded) SetCursorShape(cursorShape_);
   });
 }

@@ -40,7 +40,7 @@ class CDevice;
 ///
 /// It never draws by itself: its owner calls Render when IsRenderingInitiated says that something changed. Only a
 /// failed frame is tried again every 500 ms, with a new device when the old one was lost. All of it belongs to one
-/// thread. Sends message 10 before each frame.
+/// thread. Sends message BeforeRender before each frame.
 class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
  public:
   KvD3DScene(std::unique_ptr<IMessageDisplayer> displayer, const QString& name);
@@ -132,7 +132,7 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
   Qt::CursorShape GetCursor() const { return cursor_; }  ///< to be shown now
   CbSignalT<Qt::CursorShape> CursorChanged;
 
-  void Update(KvObservable& sender, int message, void* data) override;
+  void Update(KvObservable& sender, EMessage message, void* data) override;
 
  protected:
   virtual void onCreate() {}

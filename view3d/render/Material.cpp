@@ -42,7 +42,7 @@ void KvMaterial::SetShader(uint32_t attribute, KvShader* shader) {
   KvShader* const previous = GetShader(attribute);
   if (previous == shader) return;
   if (shader) {
-    Observe(*shader, 0);
+    Observe(*shader, EMessage::Destroyed);
     shaders_[attribute] = shader;
   } else {
     shaders_.erase(attribute);
@@ -52,7 +52,7 @@ void KvMaterial::SetShader(uint32_t attribute, KvShader* shader) {
 
 void KvMaterial::stopObservingUnused(KvShader* shader) {
   const bool isUsed = std::ranges::any_of(shaders_, [&](const auto& entry) { return entry.second == shader; });
-  if (!isUsed) Unobserve(*shader, 0);
+  if (!isUsed) Unobserve(*shader, EMessage::Destroyed);
 }
 
 void KvMaterial::SetProperty(uint32_t attribute, std::shared_ptr<KvShaderProperty> property) {
@@ -109,12 +109,12 @@ void KvMaterial::drawAttribute(uint32_t attribute, Graphics::CDevice& device, Kv
 }
 
 void KvMaterial::removeAllShaders() {
-  for (const auto& [attribute, shader] : shaders_) Unobserve(*shader, 0);
+  for (const auto& [attribute, shader] : shaders_) Unobserve(*shader, EMessage::Destroyed);
   shaders_.clear();
 }
 
-void KvMaterial::Update(KvObservable& observable, int message, void* /*data*/) {
-  if (message != 0) return;
+void KvMaterial::Update(KvObservable& observable, EMessage message, void* /*data*/) {
+  if (message != EMessage::Destroyed) return;
   std::erase_if(shaders_, [&](const auto& entry) { return static_cast<KvObservable*>(entry.second) == &observable; });
 }
 

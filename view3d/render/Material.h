@@ -41,7 +41,7 @@ class KvMaterial : public KvObserver {
   /// Draws the object's attributes by their priority: in the one pass those that are opaque, in the other the rest.
   int32_t Draw(Graphics::CDevice& device, KvSceneObject& object, bool transparentPass);
 
-  void Update(KvObservable& observable, int message, void* data) override;
+  void Update(KvObservable& observable, EMessage message, void* data) override;
 
   /// Stores the default attribute only: shaders and properties belong to the scene.
   void Serialize(CbStreamWriteBinary& stream) const;

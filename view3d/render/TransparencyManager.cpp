@@ -18,12 +18,12 @@ void KvTransparencyManager::update() {
   std::unique_ptr<KvEffectTransparency> effect = makeEffect(renderer_);
   if (!effect) return;
   effect_ = &sceneGraph_.AppendViewItem(std::move(effect));
-  Observe(*effect_, 0);
+  Observe(*effect_, EMessage::Destroyed);
 }
 
 void KvTransparencyManager::deleteEffect() {
   if (!effect_) return;
-  Unobserve(*effect_, 0);
+  Unobserve(*effect_, EMessage::Destroyed);
   delete std::exchange(effect_, nullptr);  // the view group forgets it
 }
 
@@ -36,8 +36,8 @@ int32_t KvTransparencyManager::Draw(Graphics::CDevice& device, KvSceneObject& ob
   return 0;
 }
 
-void KvTransparencyManager::Update(KvObservable& /*effect*/, int message, void* /*data*/) {
-  if (message != 0) return;
+void KvTransparencyManager::Update(KvObservable& /*effect*/, EMessage message, void* /*data*/) {
+  if (message != EMessage::Destroyed) return;
   effect_ = nullptr;
   renderer_ = ETransparencyRenderer::None;
 }

@@ -36,7 +36,7 @@ class KvTransparencyManager : public KvObserver {
   int32_t Draw(Graphics::CDevice& device, KvSceneObject& object);
 
   /// When the effect was destroyed from outside, the renderer is None.
-  void Update(KvObservable& observable, int message, void* data) override;
+  void Update(KvObservable& observable, EMessage message, void* data) override;
 
  protected:
   void update();

@@ -28,14 +28,14 @@ bool IsUserInterfaceThread() {
 KvWaitCursor::KvWaitCursor() {
   if (IsUserInterfaceThread()) QGuiApplication::setOverrideCursor(Qt::WaitCursor);
   const std::scoped_lock lock(Counter().mutex);
-  if (Counter().count == 0) Counter().NotifyObservers(11);
+  if (Counter().count == 0) Counter().NotifyObservers(EMessage::WaitBegun);
   ++Counter().count;
 }
 
 KvWaitCursor::~KvWaitCursor() {
   {
     const std::scoped_lock lock(Counter().mutex);
-    if (--Counter().count == 0) Counter().NotifyObservers(12);
+    if (--Counter().count == 0) Counter().NotifyObservers(EMessage::WaitEnded);
   }
   if (IsUserInterfaceThread()) QGuiApplication::restoreOverrideCursor();
 }

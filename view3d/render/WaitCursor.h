@@ -12,8 +12,8 @@ class KvWaitCursor {
 
   static bool IsWaitCursor();
 
-  /// Message 11 when the first guard begins, 12 when the last one ends, on that guard's thread and under a lock: an
-  /// observer must not wait for another thread's guard.
+  /// Message WaitBegun when the first guard begins, WaitEnded when the last one ends, on that guard's thread and under
+  /// a lock: an observer must not wait for another thread's guard.
   static void AddObserver(KvObserver& observer);
   static void RemoveObserver(KvObserver& observer);
 };

@@ -47,10 +47,10 @@ void KvGroupObject::link(KvSceneObject& object) {
   object.position_ = object.list_->insert(object.list_->end(), &object);
   object.SetFather(this);
   object.SetSceneGraph(GetSceneGraph());
-  object.Observe(*this, 9);
+  object.Observe(*this, EMessage::Moved);
   if (!isLight) {
-    Observe(object, 7);
-    Observe(object, 19);
+    Observe(object, EMessage::Visibility);
+    Observe(object, EMessage::SubObjectChanged);
     InvalidateBounds();
   }
   notifyRegrouped();
@@ -72,12 +72,12 @@ void KvGroupObject::forget(KvSceneObject& object) {
   object.list_ = nullptr;
   InvalidateBounds();
   if (!GetSceneGraph()) return;
-  NotifyObservers(6, this);
+  NotifyObservers(EMessage::Regrouped, this);
   notifyRegrouped();
 }
 
 void KvGroupObject::notifyRegrouped() {
-  if (GetSceneGraph()) GetSceneGraph()->NotifyObservers(6, this);
+  if (GetSceneGraph()) GetSceneGraph()->NotifyObservers(EMessage::Regrouped, this);
 }
 
 std::unique_ptr<KvSceneObject> KvGroupObject::RemoveItem(KvSceneObject& object) {
@@ -279,8 +279,8 @@ bool KvGroupObject::pick(const KvRay& ray, const KvCamera& camera, KvPickInfoLis
   return !hits.IsEmpty() && hits[0].GetHit();
 }
 
-void KvGroupObject::Update(KvObservable& sender, int message, void* data) {
-  if (message == 7 || message == 19) {
+void KvGroupObject::Update(KvObservable& sender, EMessage message, void* data) {
+  if (message == EMessage::Visibility || message == EMessage::SubObjectChanged) {
     if (GetSceneGraph()) GetSceneGraph()->NotifyObservers(message, this);
   } else {
     KvSceneObject::Update(sender, message, data);

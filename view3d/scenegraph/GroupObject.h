@@ -7,7 +7,7 @@
 /// An inner node of the scene: draws, picks, selects, bounds and stores its members, and owns them.
 ///
 /// Lights stand in a list of their own; effects collect them from an object's groups upwards. The scene graph's
-/// observers hear message 6 with the group as data whenever members come, go or change places.
+/// observers hear message Regrouped with the group as data whenever members come, go or change places.
 class KvGroupObject : public KvSceneObject {
  public:
   static const CbRTTI RTTI;
@@ -69,7 +69,7 @@ class KvGroupObject : public KvSceneObject {
   bool pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits, const KvSceneObject* restriction,
             bool ignorePickability, bool ignoreVisibility) override;
 
-  void Update(KvObservable& sender, int message, void* data) override;
+  void Update(KvObservable& sender, EMessage message, void* data) override;
   using KvSceneObject::Update;
 
   void Dump(std::ostream& stream, uint32_t depth) const override;

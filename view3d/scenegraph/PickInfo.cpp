@@ -26,12 +26,12 @@ bool IsMember(const KvSceneObjectList& objects, const KvSceneObject& object) {
 
 void KvPickInfo::SetSceneObject(KvSceneObject* object) {
   if (object == object_) return;
-  if (object_) Unobserve(*object_, 0);
+  if (object_) Unobserve(*object_, EMessage::Destroyed);
   object_ = object;
-  if (object_) Observe(*object_, 0);
+  if (object_) Observe(*object_, EMessage::Destroyed);
 }
 
-void KvPickInfo::Update(KvObservable&, int, void*) { Reset(); }
+void KvPickInfo::Update(KvObservable&, EMessage, void*) { Reset(); }
 
 void KvPickInfo::Reset() { KvPickInfo::operator=({}); }
 

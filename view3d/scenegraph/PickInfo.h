@@ -35,7 +35,7 @@ class KvPickInfo : public KvObserver, public IObject {
   virtual bool IsFrontFace() const { return true; }
   void Dump(std::ostream& stream) const;  ///< nothing for a result that is no hit
 
-  void Update(KvObservable&, int message, void* data) override;
+  void Update(KvObservable&, EMessage message, void* data) override;
 
  private:
   bool hit_ = false;

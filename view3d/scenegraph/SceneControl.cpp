@@ -16,7 +16,7 @@ KvSceneControl::~KvSceneControl() {
 void KvSceneControl::SetPosition(const QPoint& position) {
   position_ = position;
   onReposition();
-  NotifyObservers(9);
+  NotifyObservers(EMessage::Moved);
 }
 
 QPoint KvSceneControl::GetAbsolutePosition() const {
@@ -28,17 +28,17 @@ QPoint KvSceneControl::GetAbsolutePosition() const {
 void KvSceneControl::SetSize(const QSize& size) {
   size_ = size;
   onResize();
-  NotifyObservers(6);
+  NotifyObservers(EMessage::Resized);
 }
 
 void KvSceneControl::SetRotation(float angle) {
   rotation_ = angle;
-  NotifyObservers(6);
+  NotifyObservers(EMessage::Resized);
 }
 
 void KvSceneControl::SetZIndex(int zIndex) {
   zIndex_ = zIndex;
-  NotifyObservers(15);
+  NotifyObservers(EMessage::ZOrder);
 }
 
 KvColorRGBA KvSceneControl::GetColor() const {

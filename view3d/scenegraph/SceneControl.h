@@ -13,8 +13,8 @@ class KvSceneControlGroup;
 
 /// A flat rectangle of the overlay in front of a scene, in pixels from the top left. This base draws nothing.
 ///
-/// A control in a group belongs to that group; deleting it takes it out of the group. Messages: 6 size or rotation,
-/// 9 position, 15 z-order.
+/// A control in a group belongs to that group; deleting it takes it out of the group. Messages: Resized (size or
+/// rotation), Moved, ZOrder.
 class KvSceneControl : public KvSceneObjectBase, public KvAnimatedObject {
  public:
   static const CbRTTI RTTI;

@@ -13,8 +13,8 @@ KvSceneControlGroup::~KvSceneControlGroup() { RemoveAndDeleteAllControls(); }
 void KvSceneControlGroup::add(std::unique_ptr<KvSceneControl> control) {
   control->SetSceneGraph(GetSceneGraph());
   control->SetParent(this);
-  Observe(*control, 7);
-  Observe(*control, 15);
+  Observe(*control, EMessage::Visibility);
+  Observe(*control, EMessage::ZOrder);
   insertSorted(*control);
   control.release();  // NOLINT: the list owns it now
   SetForceInit(true);
@@ -92,12 +92,12 @@ int32_t KvSceneControlGroup::Release() {
   return failed ? E_FAIL : 0;
 }
 
-void KvSceneControlGroup::Update(KvObservable& sender, int message, void*) {
+void KvSceneControlGroup::Update(KvObservable& sender, EMessage message, void*) {
   auto* control = dynamic_cast<KvSceneControl*>(&sender);
   if (!control) return;
-  if (message == 7 && control->IsVisible()) {
+  if (message == EMessage::Visibility && control->IsVisible()) {
     SetForceInit(true);  // hidden controls are not initialised
-  } else if (message == 15) {
+  } else if (message == EMessage::ZOrder) {
     std::erase(controls_, control);
     insertSorted(*control);
   }

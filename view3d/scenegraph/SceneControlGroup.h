@@ -35,7 +35,7 @@ class KvSceneControlGroup : public KvSceneControl {
   void OnBeforeResizeBuffers(Graphics::CDevice& device) override;
   int32_t Release() override;
 
-  void Update(KvObservable& sender, int message, void* data) override;
+  void Update(KvObservable& sender, EMessage message, void* data) override;
   using KvSceneControl::Update;
 
   void Serialize(CbStreamWriteBinary& stream) const override;

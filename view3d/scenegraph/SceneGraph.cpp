@@ -114,7 +114,7 @@ void KvSceneGraph::SetActiveCameraObject(KvCameraObject* camera) {
   KvCameraObject* former = activeCamera_.Get();
   if (camera == former) return;
   activeCamera_ = camera;
-  if (former) former->NotifyObservers(2);
+  if (former) former->NotifyObservers(EMessage::Changed);
 }
 
 void KvSceneGraph::SetCameraMode(KvCamera::EProjectionMode projection) {
@@ -133,19 +133,19 @@ void KvSceneGraph::SetCameraMode(KvCamera::EProjectionMode projection) {
 void KvSceneGraph::addSelectedObject(KvSceneObject& object) {
   if (IsSelected(object)) return;
   selection_.push_back(&object);
-  Observe(object, 0);
-  NotifyObservers(8, &object);
+  Observe(object, EMessage::Destroyed);
+  NotifyObservers(EMessage::Selection, &object);
 }
 
 void KvSceneGraph::removeSelectedObject(KvSceneObject& object) {
   const auto entry = std::find(selection_.begin(), selection_.end(), &object);
   if (entry == selection_.end()) return;
-  Unobserve(object, 0);
+  Unobserve(object, EMessage::Destroyed);
   selection_.erase(entry);
-  NotifyObservers(8, &object);
+  NotifyObservers(EMessage::Selection, &object);
 }
 
-void KvSceneGraph::Update(KvObservable& sender, int, void*) {
+void KvSceneGraph::Update(KvObservable& sender, EMessage, void*) {
   if (auto* object = dynamic_cast<KvSceneObject*>(&sender)) removeSelectedObject(*object);  // it is being destroyed
 }
 
@@ -157,11 +157,11 @@ bool KvSceneGraph::ClearSelections() {
       object.Unselect();
       cleared = true;
     } else {  // its state was changed without the selection
-      Unobserve(object, 0);
+      Unobserve(object, EMessage::Destroyed);
       selection_.pop_front();
     }
   }
-  if (cleared) NotifyObservers(8);
+  if (cleared) NotifyObservers(EMessage::Selection);
   return cleared;
 }
 

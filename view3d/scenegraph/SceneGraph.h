@@ -23,8 +23,8 @@ class KvTransparencyManager;
 /// Everything that one scene shows, in the order it is drawn: the view (effects, background, cameras), the scene
 /// objects, their transparent parts, the overlay controls, the post processes.
 ///
-/// Messages: 2 an object was renamed (data: the object), 6 a group's members changed (the group), 7 and 19 visibility
-/// and pickability below a group (the group), 8 the selection changed (the object, or nothing).
+/// Messages: Changed when an object was renamed (data: the object), Regrouped (the group), Visibility and
+/// SubObjectChanged for visibility and pickability below a group (the group), Selection (the object, or nothing).
 class KvSceneGraph : public KvObservable, public KvObserver {
  public:
   KvSceneGraph();
@@ -140,7 +140,7 @@ class KvSceneGraph : public KvObservable, public KvObserver {
                        const KvSceneObject* restriction = nullptr, bool ignorePickability = false,
                        bool ignoreVisibility = false);
 
-  void Update(KvObservable& sender, int message, void* data) override;
+  void Update(KvObservable& sender, EMessage message, void* data) override;
   void Serialize(CbStreamWriteBinary& stream) const;
   void Serialize(CbStreamReadBinary& stream);
 

@@ -95,7 +95,7 @@ void KvSceneObject::KvAttributes::Serialize(CbStreamReadBinary& stream) {
 
 KvSceneObject::KvSceneObject()
     : materials_(std::make_unique<KvMaterial[]>(c_stateCount)), renderStates_(std::make_unique<KvRenderStates>()) {
-  Observe(transformation_, 2);
+  Observe(transformation_, EMessage::Changed);
 }
 
 KvSceneObject::~KvSceneObject() {
@@ -153,7 +153,7 @@ void KvSceneObject::MoveToListTail() {
 
 void KvSceneObject::SetRotationPivot(const CbVector3f& pivot) {
   transformation_.SetRotationPivot(pivot);
-  NotifyObservers(22);
+  NotifyObservers(EMessage::RotationPivot);
 }
 
 void KvSceneObject::Center() {
@@ -193,13 +193,13 @@ void KvSceneObject::SetVisible(bool visible) {
   if (visible == visible_ && visible == dragVisible_) return;
   visible_ = dragVisible_ = visible;
   if (visible && GetForceInit() && father_) SetForceInit(true);  // groups had passed it over
-  NotifyObservers(7);
+  NotifyObservers(EMessage::Visibility);
 }
 
 void KvSceneObject::SetVisible(uint32_t attribute, bool visible) {
   const bool changed =
       visible ? invisibleAttributes_.erase(attribute) > 0 : invisibleAttributes_.insert(attribute).second;
-  if (changed) NotifyObservers(20);
+  if (changed) NotifyObservers(EMessage::AttributeVisibility);
 }
 
 bool KvSceneObject::IsVisibleGlobally() const {
@@ -244,14 +244,14 @@ void KvSceneObject::Select() {
   if (IsSelected()) return;
   if (GetSceneGraph()) GetSceneGraph()->addSelectedObject(*this);
   state_ = state_ == eOS_Normal || state_ == eOS_Inactive ? eOS_Selected : eOS_MarkedSelected;
-  NotifyObservers(8);
+  NotifyObservers(EMessage::Selection);
 }
 
 void KvSceneObject::Unselect() {
   if (!IsSelected()) return;
   if (GetSceneGraph()) GetSceneGraph()->removeSelectedObject(*this);
   state_ = state_ == eOS_Selected ? eOS_Normal : eOS_Marked;
-  NotifyObservers(8);
+  NotifyObservers(EMessage::Selection);
 }
 
 void KvSceneObject::SetCurrentState(EObjectState state) { state_ = state; }
@@ -374,12 +374,12 @@ void KvSceneObject::EndDragging(KvTrackBall&) {
   InvalidateBounds();
 }
 
-void KvSceneObject::Update(KvObservable& sender, int message, void*) {
-  if (message == 2 && &sender == &transformation_) {
+void KvSceneObject::Update(KvObservable& sender, EMessage message, void*) {
+  if (message == EMessage::Changed && &sender == &transformation_) {
     if (father_) father_->InvalidateBounds();
-    NotifyObservers(9);
-  } else if (message == 9 && &sender == father_) {
-    NotifyObservers(9);
+    NotifyObservers(EMessage::Moved);
+  } else if (message == EMessage::Moved && &sender == father_) {
+    NotifyObservers(EMessage::Moved);
   }
 }
 

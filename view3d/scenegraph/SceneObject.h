@@ -30,11 +30,10 @@ class KvTrackBall;
 /// Derived classes bring the geometry: Init, DrawGeometry for one attribute, pick and the two Compute operations. An
 /// object in a group belongs to that group; deleting it takes it out of the group.
 ///
-/// Messages: 7 visibility, 8 selection, 9 moved (the object or one of its groups), 20 visibility of an attribute,
-/// 22 rotation pivot.
+/// Messages: Visibility, Selection, Moved (the object or one of its groups), AttributeVisibility, RotationPivot.
 class KvSceneObject : public KvSceneObjectBase {
  public:
-  /// Selects one of the six materials. Of the last three, the middle one is the selected form of its neighbours.
+  /// Selects one of the six materials. Selecting a marked object, active or inactive, makes it MarkedSelected.
   enum EObjectState : uint32_t {
     eOS_Normal,
     eOS_Selected,
@@ -211,7 +210,7 @@ class KvSceneObject : public KvSceneObjectBase {
   virtual void EndDragging(KvTrackBall& trackBall);
   bool IsBeingDragged() const { return beingDragged_; }
 
-  void Update(KvObservable& sender, int message, void* data) override;
+  void Update(KvObservable& sender, EMessage message, void* data) override;
   using KvSceneObjectBase::Update;
 
   virtual void Dump(std::ostream& stream, uint32_t depth) const;

@@ -8,8 +8,8 @@ const CbRTTI KvSceneObjectBase::RTTI{"KvSceneObjectBase"};
 void KvSceneObjectBase::SetName(const QString& name) {
   if (name == GetName()) return;
   CbIClassName::SetName(name);
-  if (sceneGraph_) sceneGraph_->NotifyObservers(2, this);
-  NotifyObservers(2, this);
+  if (sceneGraph_) sceneGraph_->NotifyObservers(EMessage::Changed, this);
+  NotifyObservers(EMessage::Changed, this);
 }
 
 int32_t KvSceneObjectBase::Init(Graphics::CDevice&) {
@@ -37,18 +37,18 @@ int32_t KvSceneObjectBase::Release() {
 void KvSceneObjectBase::SetVisible(bool visible) {
   if (visible == visible_) return;
   visible_ = visible;
-  NotifyObservers(7);
+  NotifyObservers(EMessage::Visibility);
 }
 
 void KvSceneObjectBase::SetPickable(bool pickable) {
   pickability_ = pickable ? EPickability::All : EPickability::None;
-  NotifyObservers(19);
+  NotifyObservers(EMessage::SubObjectChanged);
 }
 
 void KvSceneObjectBase::Update() {
   Release();
   InvalidateBounds();
-  NotifyObservers(2);
+  NotifyObservers(EMessage::Changed);
 }
 
 void KvSceneObjectBase::Serialize(CbStreamWriteBinary& stream) const {

@@ -38,7 +38,7 @@ class KvSceneObjectBase : public CbIClassName, public KvObservable, public KvObs
   bool Is(const CbRTTI& type) const { return &GetRTTI() == &type; }
   bool IsKindOf(const CbRTTI& type) const { return GetRTTI().IsKindOf(type); }
 
-  /// Message 2 with the object as data, to the scene graph's observers and to its own.
+  /// Message Changed with the object as data, to the scene graph's observers and to its own.
   void SetName(const QString& name) override;
 
   KvSceneGraph* GetSceneGraph() const { return sceneGraph_; }
@@ -56,10 +56,10 @@ class KvSceneObjectBase : public CbIClassName, public KvObservable, public KvObs
   virtual bool IsEmpty() const { return false; }
   virtual bool HasVertexColors() const { return false; }
 
-  virtual void SetVisible(bool visible);  ///< message 7 when it changed
+  virtual void SetVisible(bool visible);  ///< message Visibility when it changed
   bool IsVisible() const { return visible_; }
 
-  void SetPickable(bool pickable);  ///< message 19
+  void SetPickable(bool pickable);  ///< message SubObjectChanged
   bool IsPickable() const { return pickability_ != EPickability::None; }
   void SetPickability(EPickability pickability) { pickability_ = pickability; }
   EPickability GetPickability() const { return pickability_; }
@@ -68,7 +68,7 @@ class KvSceneObjectBase : public CbIClassName, public KvObservable, public KvObs
   virtual bool GetForceInit() const { return forceInit_; }
 
   virtual void InvalidateBounds() {}
-  /// To be called after the object's data changed: it is built anew for the next picture. Message 2.
+  /// To be called after the object's data changed: it is built anew for the next picture. Message Changed.
   virtual void Update();
   using KvObserver::Update;
 

@@ -13,8 +13,8 @@ namespace {
 
 struct CRecorder : KvObserver {
   CRecorder(std::string& log, char name) : log_(log), name_(name) {}
-  void Update(KvObservable&, int message, void*) override {
-    log_ += name_ + std::to_string(message) + " ";
+  void Update(KvObservable&, EMessage message, void*) override {
+    log_ += name_ + std::to_string(static_cast<int>(message)) + " ";
     if (reaction) reaction();
   }
   std::function<void()> reaction;
@@ -29,18 +29,18 @@ TEST(Observable, CallsInOrderOnceAndOnlyWhatWasAskedFor) {
   CRecorder a(log, 'a'), b(log, 'b');
   {
     KvObservable observable;
-    b.Observe(observable, 2);
+    b.Observe(observable, EMessage::Changed);
     a.Observe(observable);
-    a.Observe(observable, 2);
-    b.Observe(observable, 2);
+    a.Observe(observable, EMessage::Changed);
+    b.Observe(observable, EMessage::Changed);
     const CRecorder c = a;           // observes the same
     KvObservable copy = observable;  // nobody observes it
-    copy.NotifyObservers(2);
-    observable.NotifyObservers(2);
-    observable.NotifyObservers(9);
-    b.Unobserve(observable, 2);
+    copy.NotifyObservers(EMessage::Changed);
+    observable.NotifyObservers(EMessage::Changed);
+    observable.NotifyObservers(EMessage::Moved);
+    b.Unobserve(observable, EMessage::Changed);
     EXPECT_FALSE(observable.IsObserver(b));
-    EXPECT_TRUE(a.IsObserving(observable, 9));
+    EXPECT_TRUE(a.IsObserving(observable, EMessage::Moved));
   }
   EXPECT_EQ(log, "b2 a2 a2 a9 a9 a0 ");
 }
@@ -53,15 +53,15 @@ TEST(Observable, ObserversComeAndGoMeanwhile) {
   CRecorder third(log, '3');
   for (KvObserver* observer :
        {static_cast<KvObserver*>(&first), static_cast<KvObserver*>(second.get()), static_cast<KvObserver*>(&third)}) {
-    observer->Observe(observable, 2);
+    observer->Observe(observable, EMessage::Changed);
   }
   first.reaction = [&] {
     first.Unobserve(observable);
     second.reset();
-    late.Observe(observable, 2);
+    late.Observe(observable, EMessage::Changed);
   };
-  observable.NotifyObservers(2);
-  observable.NotifyObservers(2);
+  observable.NotifyObservers(EMessage::Changed);
+  observable.NotifyObservers(EMessage::Changed);
   EXPECT_EQ(log, "12 32 32 l2 ");
 }
 
@@ -76,7 +76,7 @@ TEST(Observable, MayDieInItsOwnNotification) {
     a.reaction = nullptr;
     observable.reset();
   };
-  observable->NotifyObservers(2);
+  observable->NotifyObservers(EMessage::Changed);
   EXPECT_EQ(log, "a2 a0 b0 ");
   EXPECT_FALSE(pointer);
   EXPECT_THROW(*pointer, CbException);

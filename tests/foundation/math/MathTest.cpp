@@ -108,13 +108,13 @@ TEST(Transformation, ComposesPivots) {
 
 TEST(Transformation, KeepsMirroredMatricesAndTellsItsObservers) {
   struct CCounter : KvObserver {
-    void Update(KvObservable&, int message, void*) override { count += message == 2; }
+    void Update(KvObservable&, EMessage message, void*) override { count += message == EMessage::Changed; }
     int count = 0;
   } counter;
   const CbMatrix4Rf mirrored = CbMatrix4Rf::CreateScaling({1, -2, 1}) * CbMatrix4Rf::CreateRotation({1, 1, 0}, 1) *
                                CbMatrix4Rf::CreateTranslation({5, 6, 7});
   KvTransformation transformation;
-  counter.Observe(transformation, 2);
+  counter.Observe(transformation, EMessage::Changed);
   transformation = mirrored;
   ExpectNear(transformation.GetMatrix(), mirrored);
   transformation = KvTransformation(transformation);

@@ -17,8 +17,8 @@ using EProjection = KvCamera::EProjectionMode;
 using EView = KvCamera::EViewMode;
 
 struct SRecorder : KvObserver {
-  std::vector<int> messages;
-  void Update(KvObservable&, int message, void*) override { messages.push_back(message); }
+  std::vector<EMessage> messages;
+  void Update(KvObservable&, EMessage message, void*) override { messages.push_back(message); }
 };
 
 KvCamera makeCamera(EProjection projection, float width = 800, float height = 600) {
@@ -173,10 +173,10 @@ TEST(Camera, AssignmentTellsWhatChanged) {
   camera = KvCamera(camera);
   EXPECT_THAT(recorder.messages, testing::IsEmpty());
   camera = other;
-  EXPECT_THAT(recorder.messages, testing::ElementsAre(9));
+  EXPECT_THAT(recorder.messages, testing::ElementsAre(EMessage::Moved));
   other.SetFocusRegion({.left = 0, .right = 9, .top = 0, .bottom = 9});
   camera = other;
-  EXPECT_THAT(recorder.messages, testing::ElementsAre(9, 21));
+  EXPECT_THAT(recorder.messages, testing::ElementsAre(EMessage::Moved, EMessage::FocusRegion));
   camera.Reset();
   EXPECT_EQ(camera.GetUpVec(), (CbVector3f{1, 0, 0})) << "it keeps its own idea of up";
 }

@@ -70,7 +70,7 @@ TEST(SceneTree, MovesReachEverythingBelowAndBoundsEverythingAbove) {
 
   CMessages messages(ball);
   outer.SetTranslation({0, 5, 0});
-  EXPECT_EQ(messages.Take(), "9");
+  EXPECT_EQ(messages.Take(), (std::vector{EMessage::Moved}));
   EXPECT_EQ(graph.GetSceneObjects().GetBoundingSphere().GetCenter(), (CbVector3f{10, 5, 0}));
   EXPECT_EQ(ball.GetWorldXform().GetTranslation(), (CbVector3f{10, 5, 0}));
   EXPECT_EQ(ball.computed, 1);  // its own bounds did not change
@@ -132,7 +132,7 @@ TEST(SceneTree, RemovedObjectsComeBackAndDestroyedOnesLeave) {
   CMessages messages(graph);
   CBall& ball = Append(graph.GetSceneObjects(), "ball");
   ball.Select();
-  EXPECT_EQ(messages.Take(), "6 8");
+  EXPECT_EQ(messages.Take(), (std::vector{EMessage::Regrouped, EMessage::Selection}));
 
   std::unique_ptr<KvSceneObject> back = graph.RemoveItem(ball);
   EXPECT_EQ(back.get(), &ball);
@@ -144,7 +144,7 @@ TEST(SceneTree, RemovedObjectsComeBackAndDestroyedOnesLeave) {
   ball.Select();
   messages.Take();
   delete &ball;
-  EXPECT_EQ(messages.Take(), "8 6");
+  EXPECT_EQ(messages.Take(), (std::vector{EMessage::Selection, EMessage::Regrouped}));
   EXPECT_EQ(graph.GetSelectionsCount(), 0u);
   EXPECT_EQ(graph.GetSceneObjects().GetObjectCount(), 0u);
 }
@@ -166,7 +166,7 @@ TEST(SceneTree, SelectionChangesTheState) {
     ball.Unselect();
     ball.Select();
     ball.Select();
-    EXPECT_EQ(messages.Take(), "8");
+    EXPECT_EQ(messages.Take(), (std::vector{EMessage::Selection}));
     EXPECT_EQ(ball.GetCurrentState(), c.selected);
     ball.Unselect();
     EXPECT_EQ(ball.GetCurrentState(), c.after);
