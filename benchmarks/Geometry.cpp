@@ -16,7 +16,7 @@ using namespace Geometry;
 
 namespace {
 
-const SBuildVolume c_Plate{EContour::Rectangle, 119, 67, 75};
+const SBuildVolume c_plate{EContour::Rectangle, 119, 67, 75};
 
 /// Ear moulds above a baseplate, as many as asked for, with 4000 * parts * parts triangles each.
 struct SMoulds {
@@ -35,20 +35,20 @@ struct SMoulds {
 
 /// Square millimetres seen from above.
 float ComputeShadow(const CTriangulation& mesh) {
-  constexpr float c_Cell = 0.2f;
+  constexpr float c_cell = 0.2f;
   const KvBoundingBox3D box = ComputeBoundingBox(mesh);
-  KvField2D<char> field(int(box.GetWidth() / c_Cell) + 1, int(box.GetHeight() / c_Cell) + 1);
-  const auto at = [&](uint32_t vertex) { return (mesh.GetPositions()[vertex] - box.GetMin()) / c_Cell; };
+  KvField2D<char> field(int(box.GetWidth() / c_cell) + 1, int(box.GetHeight() / c_cell) + 1);
+  const auto at = [&](uint32_t vertex) { return (mesh.GetPositions()[vertex] - box.GetMin()) / c_cell; };
   for (const auto& [a, b, c] : mesh.GetTriangles())
     field.VisitTriangle(at(a), at(b), at(c), [](char& cell, float) { cell = 1; });
-  return float(std::ranges::count(field.GetValues(), 1)) * c_Cell * c_Cell;
+  return float(std::ranges::count(field.GetValues(), 1)) * c_cell * c_cell;
 }
 
 /// As many moulds as cast shadows over so many percent of the plate, 0.5 mm apart.
 void Nest(benchmark::State& state) {
   const SMoulds moulds(60, 1);
   std::vector<SNestingPiece> pieces;
-  const float plate = c_Plate.width * c_Plate.depth;
+  const float plate = c_plate.width * c_plate.depth;
   float shadow = 0;
   for (size_t i = 0; shadow < plate * float(state.range(0)) / 100; ++i) {
     shadow += ComputeShadow(moulds.meshes[i]);
@@ -56,7 +56,7 @@ void Nest(benchmark::State& state) {
   }
   size_t placed = 0;
   for (auto _ : state) {
-    const auto places = NestPieces(pieces, {}, c_Plate, {.minimumDistance = 0.5f});
+    const auto places = NestPieces(pieces, {}, c_plate, {.minimumDistance = 0.5f});
     placed = size_t(std::ranges::count_if(places, [](const auto& place) { return place.has_value(); }));
   }
   state.counters["pieces"] = double(pieces.size());

@@ -61,7 +61,7 @@ class CPlatformLikeScene : public KvD3DScene {
     camera =
         &AddLightAndCamera(*this, KvCamera::EProjectionMode::Perspective, KvCamera::EViewMode::FrontAbove).GetCamera();
 
-    KvTriangulationObject& buildVolume = Add(MakeBox({-5, -5, -5}, {165, 105, 60}), KvColorRGBA::c_BLACK);
+    KvTriangulationObject& buildVolume = Add(makeBox({-5, -5, -5}, {165, 105, 60}), KvColorRGBA::c_BLACK);
     buildVolume.SetVisible(false);
     auto& marking = graph.AppendViewItem(std::make_unique<KvEffectPhongPenetration>());
     marking.SetPenetrationColor({0xFFFF1199});
@@ -75,8 +75,8 @@ class CPlatformLikeScene : public KvD3DScene {
       object.SetTranslation({static_cast<float>(i % 8) * 20 + 10, static_cast<float>(i / 8) * 20 + 10, 12});
       models.push_back(&object);
     }
-    AddVolume(MakeBox({-2, -2, 0}, {162, 102, 26}), 0.3f);
-    AddVolume(MakeBox({-4, -4, -4}, {164, 104, 40}), 0.1f);
+    addVolume(makeBox({-2, -2, 0}, {162, 102, 26}), 0.3f);
+    addVolume(makeBox({-4, -4, -4}, {164, 104, 40}), 0.1f);
     LookAt(graph.GetSceneObjects(), -0.8f);
     Render();
   }
@@ -92,12 +92,12 @@ class CPlatformLikeScene : public KvD3DScene {
   std::vector<KvTriangulationObject*> models;
 
  private:
-  static CTriangulation MakeBox(const CbVector3f& min, const CbVector3f& max) {
+  static CTriangulation makeBox(const CbVector3f& min, const CbVector3f& max) {
     CTriangulation box = Geometry::MakePrimitive(Geometry::EPrimitiveType::Cube);
     Geometry::Transform(box, CbMatrix4Rf::CreateScaling(max - min) * CbMatrix4Rf::CreateTranslation((min + max) / 2));
     return box;
   }
-  void AddVolume(const CTriangulation& box, float opacity) {
+  void addVolume(const CTriangulation& box, float opacity) {
     Add(box, KvColorRGBA::c_BLACK).GetMaterial(KvSceneObject::eOS_Normal).GetProperty(0)->SetOpacity(opacity);
   }
 };

@@ -175,36 +175,36 @@ class CGalleryPage : public CPropertyPage {
       form_.Add(new CStaticCtrl(state, {.Bold = true})).SetStretchWidth(100);
     }
     form_.EndRow();
-    AddRow(
+    addRow(
         "Name:", [](int) { return new CEditCtrl; }, &CResin::Name);
-    AddRow("Platform:", [](int) { return new CEditCtrl({.CueBanner = "Enter a name here..."}); });
-    AddRow(
+    addRow("Platform:", [](int) { return new CEditCtrl({.CueBanner = "Enter a name here..."}); });
+    addRow(
         "Model Tags:", [](int) { return new CEditCtrl; }, &CResin::Tags);
-    AddRow(
+    addRow(
         "Printer:",
         [](int) {
           return new CComboBoxCtrl({.Items = {"Cara 4.0", "Asiga Max"}});
         },
         &CResin::Printer);
-    AddRow(
+    addRow(
         "Material (removed):", [](int) { return new CComboBoxCtrl({.Items = {"Clear"}}); },
         [](const CResin&) { return QString("Shell Rose"); }, nullptr);
-    AddRow(
+    addRow(
         "Location:", [](int) { return new CBrowseCtrl({.BrowseKind = CBrowseCtrl::Folder}); }, &CResin::Folder);
-    AddRow([](int) { return new CCheckBoxCtrl("Enable the barcode mode"); }, &CResin::IsTransparent);
-    AddRow([](int) { return new CRadioButtonCtrl("Create a new configuration"); }, &CResin::IsTransparent);
-    AddRow([](int) { return new CStaticCtrl; },
+    addRow([](int) { return new CCheckBoxCtrl("Enable the barcode mode"); }, &CResin::IsTransparent);
+    addRow([](int) { return new CRadioButtonCtrl("Create a new configuration"); }, &CResin::IsTransparent);
+    addRow([](int) { return new CStaticCtrl; },
            [](const CResin& r) { return "Weight: " + CLocaleManager::Format("%.2f g", r.Counter * 0.001); }, nullptr);
-    AddRow([](int) { return new CButtonCtrl("Reset Location..."); });
+    addRow([](int) { return new CButtonCtrl("Reset Location..."); });
   }
 
  private:
   template <class TMake, class... TBinding>
   requires std::is_invocable_v<TMake, int>
-  void AddRow(TMake make, TBinding... binding) { AddRow(QString(), make, binding...); }
+  void addRow(TMake make, TBinding... binding) { addRow(QString(), make, binding...); }
 
   template <class TMake, class... TBinding>
-  void AddRow(const QString& caption, TMake make, TBinding... binding) {
+  void addRow(const QString& caption, TMake make, TBinding... binding) {
     form_.BeginRow();
     for (int state = 0; state < 4; ++state) {
       auto* const control = make(state);
@@ -225,13 +225,13 @@ class CGalleryWindow : public CPropertySheet {
  public:
   explicit CGalleryWindow(int page)
       : CPropertySheet({.Name = "Controls", .ShowCancel = false, .ShowHelp = false, .Size = {480, 260}}) {
-    AddPage("Texts", 0, [this] { return MakeTexts(); });
+    AddPage("Texts", 0, [this] { return makeTexts(); });
     AddPage<CGalleryPage>("Controls", 0, resin_);  // shows errors, and cannot be left therefore
     SetActivePage(page);
   }
 
  private:
-  CPropertyPage* MakeTexts() {
+  CPropertyPage* makeTexts() {
     auto* const page = new CPropertyPage;
     CForm form(page, resin_);
     form.Section("Texts");
@@ -270,26 +270,26 @@ class CPanesWindow : public QMainWindow {
     resize(1000, 620);
     setWindowTitle("Panes");
     setCentralWidget(new CView);
-    addToolBar(new CToolBar("Standard", MakeActions({"New", "Open", "Save", "", "ExportPlatform", "", "Preferences", "",
+    addToolBar(new CToolBar("Standard", makeActions({"New", "Open", "Save", "", "ExportPlatform", "", "Preferences", "",
                                                      "Help", "About"})));
-    addToolBar(new CToolBar("View", MakeActions({"TogglePreview", "", "ViewDefault", "ViewFront", "ViewBack", "ViewTop",
+    addToolBar(new CToolBar("View", makeActions({"TogglePreview", "", "ViewDefault", "ViewFront", "ViewBack", "ViewTop",
                                                  "ViewBottom", "ViewLeft", "ViewRight", "", "ToggleColumns",
                                                  "ToggleBaseplates", "", "TogglePerspective"})));
-    addToolBar(new CToolBar("Tools", MakeActions({"DragModel", "RotateModel", "AlignModel", "SimulateCollisions", "",
+    addToolBar(new CToolBar("Tools", makeActions({"DragModel", "RotateModel", "AlignModel", "SimulateCollisions", "",
                                                   "NestModels", "ArrangeModels", "", "CropBaseplate"})));
 
     auto* const models =
         new CDockablePane({.Caption = "Available Models", .Icon = "AvailableModels", .DefaultSize = {450, 400}});
     CForm form(models, resins_, CFormLayout::Beside);
     form.Layouter().Add(new CToolBar("Models",
-                                     MakeActions({"Refresh", "ClearFilter", "", "AddModels", "RemoveModels", "",
+                                     makeActions({"Refresh", "ClearFilter", "", "AddModels", "RemoveModels", "",
                                                   "LinkProcessing", "", "PreviewModel"}),
                                      {.IsPlain = true}));
     auto* const filter = new CEditCtrl({.CueBanner = "Search or filter models here..."});
     form.Layouter().Add(filter);
     auto* const list =
         new CListCtrl({.Columns = {"Name", "Side", "Preset", "Added", "Date modified"}, .MultiSelect = true});
-    list->Bind(resins_, &CResins::Resins, [](const CResins&) { return ListModels(); });
+    list->Bind(resins_, &CResins::Resins, [](const CResins&) { return listModels(); });
     list->BindSelection(resins_, [](const CResins& r) { return r.Selected.Get(); });
     list->OnItemSelected([this](const QString& key, bool isSelected) {
       resins_.DispatchFunction([=](CResins& r) {
@@ -310,7 +310,7 @@ class CPanesWindow : public QMainWindow {
     fields.Add("Lot Number:", new CEditCtrl);
     fields.EndRow();
     fields.Layouter().Add(new CToolBar(
-        "Layers", MakeActions({"AddLayer", "RemoveLayer", "", "LayerAbove", "LayerBelow"}), {.IsPlain = true}));
+        "Layers", makeActions({"AddLayer", "RemoveLayer", "", "LayerAbove", "LayerBelow"}), {.IsPlain = true}));
     fields.Layouter().Add(new CListCtrl({.Columns = {"Layer", "Models"}, .EmptyText = "No layers."}));
     addDockWidget(Qt::RightDockWidgetArea, platform);
     filter->setFocus();
@@ -319,7 +319,7 @@ class CPanesWindow : public QMainWindow {
   }
 
  private:
-  QList<QAction*> MakeActions(const QStringList& names) {
+  QList<QAction*> makeActions(const QStringList& names) {
     QList<QAction*> actions;
     for (const QString& name : names) {
       actions << (name.isEmpty() ? nullptr : new QAction(GetIcon(name), name, this));
@@ -332,7 +332,7 @@ class CPanesWindow : public QMainWindow {
     return actions;
   }
 
-  static SListContent ListModels() {
+  static SListContent listModels() {
     SListContent content{.Groups = {{"<No Model Preset>", "Folder"}, {"In-ear monitors", "Folder"}}};
     const char* const sides[] = {"Unknown", "Left", "Right"};
     const char* const endings[] = {"", "_L", "_R"};

@@ -185,10 +185,10 @@ void CPlatformComputer::AddVerticalOffset(const std::set<QUuid>& ids, float offs
 }
 
 void CPlatformComputer::SetModelsTransformation(const std::set<QUuid>& ids, const KvTransformation& transformation) {
-  constexpr float c_Tolerance = 1e-4f;
+  constexpr float c_tolerance = 1e-4f;
   std::set<QUuid> moved;
   for (CModel* model : FindModels(platform_, ids)) {
-    if (model->Transformation->IsEqualTol(transformation, c_Tolerance)) continue;
+    if (model->Transformation->IsEqualTol(transformation, c_tolerance)) continue;
     model->Transformation = transformation;
     moved.insert(model->UUID);
   }
@@ -211,16 +211,16 @@ void CPlatformComputer::ArrangeModelsNextToPlatform(const std::set<QUuid>& ids) 
 }
 
 void CPlatformComputer::NestModelsOntoPlatform(const std::set<QUuid>& ids, bool removeUnplaced) {
-  if (const CLayer* layer = std::as_const(platform_).GetWorkingLayer()) Nest(ids, *layer, removeUnplaced);
+  if (const CLayer* layer = std::as_const(platform_).GetWorkingLayer()) nest(ids, *layer, removeUnplaced);
 }
 
 void CPlatformComputer::MakeRoomForColumns(const QUuid& id) {
   const CLayer* layer = std::as_const(platform_).FindLayer(id);
   const CLayer* below = layer ? std::as_const(platform_).GetPreviousLayer(*layer) : nullptr;
-  if (below) Nest(std::set<QUuid>(below->ModelUUIDs.Get()), *below, false);
+  if (below) nest(std::set<QUuid>(below->ModelUUIDs.Get()), *below, false);
 }
 
-void CPlatformComputer::Nest(const std::set<QUuid>& ids, const CLayer& layer, bool removeUnplaced) {
+void CPlatformComputer::nest(const std::set<QUuid>& ids, const CLayer& layer, bool removeUnplaced) {
   const std::vector<CModel*> models = FindModels(platform_, ids);
   if (models.empty()) return;
   const CPlatformTriangulator triangulator(platform_);

@@ -39,7 +39,7 @@ class CPlatformComputer {
   void UncropBaseplate();
 
  private:
-  void Nest(const std::set<QUuid>& models, const CLayer&, bool removeUnplaced);
+  void nest(const std::set<QUuid>& models, const CLayer&, bool removeUnplaced);
 
   CPlatform& platform_;
 };

@@ -17,7 +17,7 @@ namespace {
 
 using Mesh = std::shared_ptr<const CTriangulation>;
 
-constexpr std::chrono::milliseconds c_Step(10);
+constexpr std::chrono::milliseconds c_step(10);
 
 bool IsEqual(const CbMatrix4Rf& a, const CbMatrix4Rf& b, float tolerance) {
   for (int row = 0; row < 4; ++row)
@@ -70,7 +70,7 @@ struct SResult {
 
 class CRigidBodySimulator::CWorker {
  public:
-  CWorker() : thread_([this] { Run(); }) {}
+  CWorker() : thread_([this] { run(); }) {}
   ~CWorker() {
     {
       const std::lock_guard lock(mutex_);
@@ -109,14 +109,14 @@ class CRigidBodySimulator::CWorker {
     bool isKeptInside = false;
   };
 
-  void Run();
-  void Adopt(SPicture);
-  void UpdateGeometry(SBody&, const SModel&);
-  void PlaceObstacles();
-  void Place(const SBody&, const CbMatrix4Rf& motion);
-  CbMatrix4Rf GetMotion(const SBody&) const;
-  void Pick();
-  void Publish();
+  void run();
+  void adopt(SPicture);
+  void updateGeometry(SBody&, const SModel&);
+  void placeObstacles();
+  void place(const SBody&, const CbMatrix4Rf& motion);
+  CbMatrix4Rf getMotion(const SBody&) const;
+  void pick();
+  void publish();
 
   std::mutex mutex_;  // for the next five
   std::condition_variable news_;
@@ -137,13 +137,13 @@ class CRigidBodySimulator::CWorker {
   std::thread thread_;  // last: it uses the others
 };
 
-void CRigidBodySimulator::CWorker::Run() {
+void CRigidBodySimulator::CWorker::run() {
   std::unique_lock lock(mutex_);
   while (!mustStop_) {
     if (picture_) {
       SPicture picture = *std::exchange(picture_, std::nullopt);
       lock.unlock();
-      Adopt(std::move(picture));
+      adopt(std::move(picture));
     } else if (simulation_.IsSleeping()) {
       isBusy_ = false;
       news_.wait(lock, [this] { return mustStop_ || picture_; });
@@ -152,15 +152,15 @@ void CRigidBodySimulator::CWorker::Run() {
       lock.unlock();
     }
     const auto start = std::chrono::steady_clock::now();
-    simulation_.Simulate(std::chrono::duration<float>(c_Step).count());
-    Publish();
+    simulation_.Simulate(std::chrono::duration<float>(c_step).count());
+    publish();
     lock.lock();
-    news_.wait_until(lock, start + c_Step, [this] { return mustStop_ || picture_; });
+    news_.wait_until(lock, start + c_step, [this] { return mustStop_ || picture_; });
   }
 }
 
 /// Makes the bodies follow the platform. Only what has changed is touched, so that a sleeping simulation sleeps on.
-void CRigidBodySimulator::CWorker::Adopt(SPicture picture) {
+void CRigidBodySimulator::CWorker::adopt(SPicture picture) {
   const bool isOtherPick = picture.pick.model != shown_.pick.model;
   const bool isOtherLine =
       picture.pick.position != shown_.pick.position || picture.pick.direction != shown_.pick.direction;
@@ -172,7 +172,7 @@ void CRigidBodySimulator::CWorker::Adopt(SPicture picture) {
     if (isGone) simulation_.RemoveBody(entry.second.body);
     return isGone;
   });
-  PlaceObstacles();
+  placeObstacles();
   for (const SModel& model : shown_.models) {
     {
       const std::lock_guard lock(mutex_);
@@ -180,23 +180,23 @@ void CRigidBodySimulator::CWorker::Adopt(SPicture picture) {
     }
     SBody& body = bodies_[model.id];
     const bool isNew = !body.body;
-    const CbMatrix4Rf before = isNew ? model.motion : GetMotion(body);
+    const CbMatrix4Rf before = isNew ? model.motion : getMotion(body);
     if (isNew) body.body = simulation_.NewBody();
     const bool isOther = body.source != model.mesh || body.supports != model.supports ||
                          body.initial != model.initial || body.distance != shown_.distance;
-    if (isOther) UpdateGeometry(body, model);
-    if (isNew || isOther || model.hasMoved) Place(body, model.hasMoved ? model.motion : before);
+    if (isOther) updateGeometry(body, model);
+    if (isNew || isOther || model.hasMoved) place(body, model.hasMoved ? model.motion : before);
     // Beside the platform, and on the way there, the walls are open. Not for one that others press into them.
     body.isKeptInside = model.id != shown_.pick.model && (model.isOnLayer || (body.isKeptInside && !model.hasMoved));
     simulation_.EnableCollisions(body.body, walls_.body, body.isKeptInside);
     for (const SBody& obstacle : obstacles_) simulation_.EnableCollisions(body.body, obstacle.body, model.isOnLayer);
   }
-  if (isOtherPick) Pick();
+  if (isOtherPick) pick();
   if (isOtherLine && !shown_.pick.model.isNull())
     simulation_.SetPick(shown_.pick.position, shown_.pick.direction, shown_.pick.translationOnly);
 }
 
-void CRigidBodySimulator::CWorker::UpdateGeometry(SBody& body, const SModel& model) {
+void CRigidBodySimulator::CWorker::updateGeometry(SBody& body, const SModel& model) {
   body.source = model.mesh;
   body.supports = model.supports;
   body.initial = model.initial;
@@ -215,7 +215,7 @@ void CRigidBodySimulator::CWorker::UpdateGeometry(SBody& body, const SModel& mod
   simulation_.SetMassProperties(body.body, mass);
 }
 
-void CRigidBodySimulator::CWorker::PlaceObstacles() {
+void CRigidBodySimulator::CWorker::placeObstacles() {
   const auto set = [&](SBody& obstacle, Mesh source, Mesh geometry) {
     obstacle.source = std::move(source);
     if (obstacle.body) simulation_.RemoveBody(obstacle.body);
@@ -233,31 +233,31 @@ void CRigidBodySimulator::CWorker::PlaceObstacles() {
   set(walls_, nullptr, std::make_shared<const CTriangulation>(Geometry::MakeWalls(shown_.volume, shown_.distance)));
 }
 
-void CRigidBodySimulator::CWorker::Place(const SBody& body, const CbMatrix4Rf& motion) {
+void CRigidBodySimulator::CWorker::place(const SBody& body, const CbMatrix4Rf& motion) {
   const CbVector3f position = motion.TransformPoint(body.centre);
   simulation_.SetState(body.body, {KvQuaternion(motion), position});
   simulation_.SetPlaneConstraint(body.body, {{0, 0, 1}, position});
 }
 
-CbMatrix4Rf CRigidBodySimulator::CWorker::GetMotion(const SBody& body) const {
+CbMatrix4Rf CRigidBodySimulator::CWorker::getMotion(const SBody& body) const {
   const KvRigidBodyState state = simulation_.GetState(body.body);
   const CbMatrix4Rf rotation = state.orientation.GetMatrix();
   return rotation * CbMatrix4Rf::CreateTranslation(state.position - rotation.TransformDirection(body.centre));
 }
 
-void CRigidBodySimulator::CWorker::Pick() {
+void CRigidBodySimulator::CWorker::pick() {
   const auto found = bodies_.find(shown_.pick.model);
   if (found == bodies_.end()) return simulation_.SetPickedBody(nullptr, {});
   simulation_.SetPickedBody(found->second.body, shown_.grabbed - found->second.centre);
 }
 
-void CRigidBodySimulator::CWorker::Publish() {
+void CRigidBodySimulator::CWorker::publish() {
   SResult result{.picture = shown_.number, .layer = shown_.layer, .walls = walls_.geometry};
   for (const SModel& model : shown_.models) {
     const auto found = bodies_.find(model.id);
     if (found == bodies_.end() || !found->second.geometry) continue;
     const SBody& body = found->second;
-    result.models.push_back({model.id, GetMotion(body), simulation_.IsColliding(body.body), body.geometry});
+    result.models.push_back({model.id, getMotion(body), simulation_.IsColliding(body.body), body.geometry});
   }
   for (size_t i = 0; i < obstacles_.size(); ++i) result.obstacles[i] = obstacles_[i].geometry;
   result.status = {simulation_.IsSleeping(), shown_.detectsCollisions};
@@ -280,14 +280,14 @@ void CRigidBodySimulator::AttachPlatform(const QUuid& id) {
                    : CStateHash();
       },
       [this, id](const CVNBState& state) {
-        if (const CPlatform* platform = state.FindPlatform(id)) Mirror(*platform);
+        if (const CPlatform* platform = state.FindPlatform(id)) mirror(*platform);
       });
 }
 
 bool CRigidBodySimulator::Start() {
   if (!worker_) worker_ = std::make_unique<CWorker>();
   known_.clear();
-  if (const CPlatform* platform = State()->FindPlatform(platform_)) Mirror(*platform);
+  if (const CPlatform* platform = State()->FindPlatform(platform_)) mirror(*platform);
   return true;
 }
 
@@ -296,8 +296,8 @@ void CRigidBodySimulator::Stop() {
   subscription_.End();
 }
 
-void CRigidBodySimulator::Mirror(const CPlatform& platform) {
-  constexpr float c_Tolerance = 1e-3f;
+void CRigidBodySimulator::mirror(const CPlatform& platform) {
+  constexpr float c_tolerance = 1e-3f;
   const CLayer* layer = platform.GetWorkingLayer();
   if (!worker_ || !layer) return;
   SPicture picture{.number = ++picture_,
@@ -319,7 +319,7 @@ void CRigidBodySimulator::Mirror(const CPlatform& platform) {
     const CbMatrix4Rf initial = model.InitialTransformation->GetMatrix();
     const CbMatrix4Rf motion = initial.GetInverse() * model.Transformation->GetMatrix();
     const auto before = known_.find(model.UUID);
-    const bool hasMoved = before == known_.end() || !IsEqual(before->second.motion, motion, c_Tolerance);
+    const bool hasMoved = before == known_.end() || !IsEqual(before->second.motion, motion, c_tolerance);
     known[model.UUID] = {motion, hasMoved ? picture_ : before->second.movedIn};
     namespace Keys = VNB::ModelProperties::Orientation;
     picture.models.push_back({model.UUID, model.Triangulation.Share(), model.SupportsTriangulation.Share(), initial,
@@ -344,7 +344,7 @@ bool CRigidBodySimulator::Synchronize() {
   const CPlatform* platform = State()->FindPlatform(platform_);
   if (!result || !platform) return isBusy;
 
-  constexpr float c_Tolerance = 1e-4f;
+  constexpr float c_tolerance = 1e-4f;
   CSynchronizeSimulatedModelsAction action{platform_, {}};
   std::set<QUuid> colliding;
   bool hasMoved = false;
@@ -354,7 +354,7 @@ bool CRigidBodySimulator::Synchronize() {
     // Who was moved by others since the simulation looked, stays where they put it.
     if (!model || known == known_.end() || known->second.movedIn > result->picture) continue;
     model->GetCollisionGeometryCache() = geometry;
-    const bool isMoving = !IsEqual(known->second.motion, motion, c_Tolerance);
+    const bool isMoving = !IsEqual(known->second.motion, motion, c_tolerance);
     if (isColliding) colliding.insert(id);
     if (!isMoving && !isColliding) continue;
     hasMoved |= isMoving;

@@ -28,7 +28,7 @@ class CRigidBodySimulator {
 
  private:
   class CWorker;
-  void Mirror(const CPlatform&);
+  void mirror(const CPlatform&);
 
   QUuid platform_;
   ReactiveState::CSubscription subscription_;

@@ -24,19 +24,19 @@ class CConfigurationPage : public CPropertyPage {
     form_.Add(introduction);
     form_.Section();
     form_.Add(new CStaticCtrl("Select an option:"));
-    AddOption(EOption::CreateNew, "Create a new configuration",
+    addOption(EOption::CreateNew, "Create a new configuration",
               "Choose the location where a new Vantrel System directory will be created:",
               &CConfigurationOptions::GetCreateDataPath, &CConfigurationOptions::SetCreateDataPath,
               &CConfigurationOptions::CreateDataPathValidation);
     form_.Add(new CSeparatorCtrl({.Thickness = 1}));
-    AddOption(EOption::UseExisting, "Use an existing configuration",
+    addOption(EOption::UseExisting, "Use an existing configuration",
               "Enter the location of an existing Vantrel System directory:", &CConfigurationOptions::GetUseDataPath,
               &CConfigurationOptions::SetUseDataPath, &CConfigurationOptions::UseDataPathValidation);
   }
 
  private:
   /// The location of the option that is not selected is empty and disabled, and nothing is said about it.
-  void AddOption(EOption option, const QString& text, const QString& caption,
+  void addOption(EOption option, const QString& text, const QString& caption,
                  QString (CConfigurationOptions::*get)() const, bool (CConfigurationOptions::*set)(const QString&),
                  CStateAtom<CStateValidation> CConfigurationOptions::*validation) {
     const auto isSelected = [option](const CConfigurationOptions& o) { return o.SelectedOption == option; };

@@ -20,31 +20,31 @@ class CExportPage : public CPropertyPage {
  public:
   explicit CExportPage(CStateManager<Options>& options) : options_(options), form_(this, options) {
     form_.Section("Platform");
-    AddFile("Platform file", {"STL Files", "*.stl"}, &Options::ExportPlatform, &Options::PlatformPath,
+    addFile("Platform file", {"STL Files", "*.stl"}, &Options::ExportPlatform, &Options::PlatformPath,
             &Options::PlatformPathValidation);
-    AddFile("Separate components", {"STL Files", "*.stl"}, &Options::SplitComponents, &Options::SeparateComponentPath,
+    addFile("Separate components", {"STL Files", "*.stl"}, &Options::SplitComponents, &Options::SeparateComponentPath,
             &Options::SeparateComponentPathValidation, &Options::ExportPlatform);
     if (MovesModels(State()->Preferences)) {
-      AddPath("Processed models", new CStaticCtrl("Processed models:", {.AutoWidth = true}),
+      addPath("Processed models", new CStaticCtrl("Processed models:", {.AutoWidth = true}),
               {.BrowseKind = CBrowseCtrl::Folder}, &Options::ExportPlatform, &Options::MovedModelsFolderPath,
               &Options::MovedModelsFolderPathValidation);
     }
     form_.Section("Reports");
-    AddFile("Report CSV", {"CSV Files", "*.csv"}, &Options::GenerateReportCSV, &Options::ReportCSVPath,
+    addFile("Report CSV", {"CSV Files", "*.csv"}, &Options::GenerateReportCSV, &Options::ReportCSVPath,
             &Options::ReportCSVPathValidation);
-    AddFile("Report PDF", {"PDF Files", "*.pdf"}, &Options::GenerateReportPDF, &Options::ReportPDFPath,
+    addFile("Report PDF", {"PDF Files", "*.pdf"}, &Options::GenerateReportPDF, &Options::ReportPDFPath,
             &Options::ReportPDFPathValidation);
-    AddFlag("Open report PDF", &Options::OpenReportPDF, &Options::GenerateReportPDF);
+    addFlag("Open report PDF", &Options::OpenReportPDF, &Options::GenerateReportPDF);
     form_.Section("Document");
-    AddFile("Save document", {"Platform Documents", "*.vnb"}, &Options::SaveDocument, &Options::DocumentPath,
+    addFile("Save document", {"Platform Documents", "*.vnb"}, &Options::SaveDocument, &Options::DocumentPath,
             &Options::DocumentPathValidation);
-    AddFlag("Close document", &Options::CloseDocument);
+    addFlag("Close document", &Options::CloseDocument);
   }
 
   bool IsValid() const override { return CPropertyPage::IsValid() && options_->IsValid(); }
 
  private:
-  CCheckBoxCtrl* MakeCheck(const QString& text, Flag flag, Flag condition) {
+  CCheckBoxCtrl* makeCheck(const QString& text, Flag flag, Flag condition) {
     auto* const check = new CCheckBoxCtrl(text);
     Bind(*check, options_, flag);
     if (condition) BindEnabled(*check, options_, condition);
@@ -52,20 +52,20 @@ class CExportPage : public CPropertyPage {
   }
 
   /// The condition is the flag that has to be set before this one counts.
-  void AddFlag(const QString& text, Flag flag, Flag condition = nullptr) {
-    form_.Add(MakeCheck(text, flag, condition));
+  void addFlag(const QString& text, Flag flag, Flag condition = nullptr) {
+    form_.Add(makeCheck(text, flag, condition));
   }
 
-  void AddFile(const QString& text, const CBrowseCtrl::SFilter& type, Flag isWritten, Path path, Validation validation,
+  void addFile(const QString& text, const CBrowseCtrl::SFilter& type, Flag isWritten, Path path, Validation validation,
                Flag condition = nullptr) {
-    AddPath(
-        text, MakeCheck(text, isWritten, condition),
+    addPath(
+        text, makeCheck(text, isWritten, condition),
         {.BrowseKind = CBrowseCtrl::SaveFile, .Filters = {type}, .DefaultExtension = type.Pattern},
         [=](const Options& o) { return o.*isWritten && (!condition || o.*condition); }, path, validation);
   }
 
   /// The path stands below what it is for, and what is the matter with it beside that.
-  void AddPath(const QString& name, QWidget* heading, const CBrowseCtrl::Settings& browse,
+  void addPath(const QString& name, QWidget* heading, const CBrowseCtrl::Settings& browse,
                std::function<bool(const Options&)> isWritten, Path path, Validation validation) {
     form_.BeginRow();
     form_.Add(heading);

@@ -22,18 +22,18 @@ class CNewPlatformPage : public CPropertyPage {
     form.Section("Printer");
     form.Add(
         "Select the printer to use:", new CComboBoxCtrl({.Items = preferences.Printers.GetNames(), .Sorted = false}),
-        Via(&CPlatform::Printer, &CPrinter::Name), [this](CPlatform& p, const QString& name) { UsePrinter(p, name); });
+        Via(&CPlatform::Printer, &CPrinter::Name), [this](CPlatform& p, const QString& name) { usePrinter(p, name); });
     form.Section("Material");
     form.Add(
         "Select the material to use:", new CComboBoxCtrl({.Items = preferences.Materials.GetNames(), .Sorted = false}),
         Via(&CPlatform::Material, &CMaterial::Name),
-        [this](CPlatform& p, const QString& name) { UseMaterial(p, name); });
+        [this](CPlatform& p, const QString& name) { useMaterial(p, name); });
     form.Add("Specify the lot number:", new CEditCtrl, Via(&CPlatform::Material, &CMaterial::LotNumber));
-    platform.DispatchFunction([this](CPlatform& p) { RenewName(p); });
+    platform.DispatchFunction([this](CPlatform& p) { renewName(p); });
   }
 
  private:
-  void UsePrinter(CPlatform& platform, const QString& name) {
+  void usePrinter(CPlatform& platform, const QString& name) {
     const CPrinter* const printer = context_.GetRootState().FindPrinter(name);
     if (!printer) return;
     if (!context_.GetRootState().FindMaterial(printer->DefaultMaterial)) {
@@ -42,18 +42,18 @@ class CNewPlatformPage : public CPropertyPage {
       return;
     }
     platform.SetPrinter(*printer);
-    UseMaterial(platform, printer->DefaultMaterial);
+    useMaterial(platform, printer->DefaultMaterial);
   }
 
-  void UseMaterial(CPlatform& platform, const QString& name) {
+  void useMaterial(CPlatform& platform, const QString& name) {
     const CMaterial* const material = context_.GetRootState().FindMaterial(name);
     if (!material) return;
     platform.Material = *material;
-    RenewName(platform);
+    renewName(platform);
   }
 
   /// The name may tell the printer and the material.
-  void RenewName(CPlatform& platform) {
+  void renewName(CPlatform& platform) {
     QString name;
     if (context_.MakePlatformName(platform.Printer, platform.Material, name)) platform.SetName(name);
   }

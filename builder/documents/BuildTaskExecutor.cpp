@@ -75,25 +75,25 @@ void CBuildTaskExecutor::Update() {
     if (IsActive(task)) tasks.push_back(task.UUID);
   }
   for (const QUuid& uuid : tasks) {
-    if (CBuildTask* task = state_.BuildFactory.BuildTasks.Find(&CBuildTask::UUID, uuid)) UpdateTask(*task);
+    if (CBuildTask* task = state_.BuildFactory.BuildTasks.Find(&CBuildTask::UUID, uuid)) updateTask(*task);
   }
 }
 
-void CBuildTaskExecutor::UpdateTask(CBuildTask& task) {
+void CBuildTaskExecutor::updateTask(CBuildTask& task) {
   const CPlatform* platform = std::as_const(state_).FindPlatform(task.PlatformUUID);
   if (!platform) return;
   AddDuration(task);
   const QDateTime lastScan = task.LastRescanTimeStamp;
-  if (!lastScan.isValid() || lastScan.secsTo(task.LastCheckTimeStamp) >= c_SECONDS_BETWEEN_SCANS) Rescan(task);
+  if (!lastScan.isValid() || lastScan.secsTo(task.LastCheckTimeStamp) >= c_SECONDS_BETWEEN_SCANS) rescan(task);
   if (GetOccupation(*platform) != task.LastUpdatePlatformHash) task.UnplacedFilePaths = std::set<QString>();
 
-  const CAddModelsAction add{task.PlatformUUID, ChooseNextGroups(task),
+  const CAddModelsAction add{task.PlatformUUID, chooseNextGroups(task),
                              CAddModelsAction::EPlacement::OntoOrRemoveFromPlatform};
   if (add.groups.empty()) {
     task.State = EBuildTaskState::Idle;
   } else if (add.Execute(state_)) {
     task.State = EBuildTaskState::Running;
-    NoteLeftOut(task, *platform, add.groups);
+    noteLeftOut(task, *platform, add.groups);
   } else {
     task.State = EBuildTaskState::Paused;  // or it would begin again what the operator has just cancelled
   }
@@ -103,7 +103,7 @@ void CBuildTaskExecutor::UpdateTask(CBuildTask& task) {
 }
 
 /// The models of one id arrive together.
-std::vector<CAddModelsAction::SGroup> CBuildTaskExecutor::ChooseNextGroups(const CBuildTask& task) const {
+std::vector<CAddModelsAction::SGroup> CBuildTaskExecutor::chooseNextGroups(const CBuildTask& task) const {
   std::set<QString> unwanted = task.UnplacedFilePaths;
   // A model that waits on any platform must not be printed twice.
   for (const CPlatform& platform : std::as_const(state_.Platforms)) {
@@ -129,7 +129,7 @@ std::vector<CAddModelsAction::SGroup> CBuildTaskExecutor::ChooseNextGroups(const
 }
 
 /// Keeps the files that did not come from being tried again and again.
-void CBuildTaskExecutor::NoteLeftOut(CBuildTask& task, const CPlatform& platform,
+void CBuildTaskExecutor::noteLeftOut(CBuildTask& task, const CPlatform& platform,
                                      const std::vector<CAddModelsAction::SGroup>& tried) const {
   size_t placed = 0, unplaced = 0;
   for (const CAddModelsAction::SGroup& group : tried) {
@@ -152,7 +152,7 @@ void CBuildTaskExecutor::NoteLeftOut(CBuildTask& task, const CPlatform& platform
   }
 }
 
-void CBuildTaskExecutor::Rescan(CBuildTask& task) {
+void CBuildTaskExecutor::rescan(CBuildTask& task) {
   const QDateTime now = QDateTime::currentDateTimeUtc();
   task.LastRescanTimeStamp = now;
   const CBuildTemplate* buildTemplate = std::as_const(state_.Preferences).FindBuildTemplate(task.BuildTemplate);
@@ -195,9 +195,9 @@ CBuildTask* CBuildTaskExecutor::GetOrCreateTask(const QString& name) {
   return &task;
 }
 
-void CBuildTaskExecutor::Start(CBuildTask& task) {
+void CBuildTaskExecutor::start(CBuildTask& task) {
   task.UnreadableFiles.Modify().clear();  // the operator may have mended what stood in the way
-  Rescan(task);
+  rescan(task);
   task.State = EBuildTaskState::Running;
   task.LastCheckTimeStamp = QDateTime::currentDateTimeUtc();
 }
@@ -214,14 +214,14 @@ bool CBuildTaskExecutor::Attach(const QString& name, const QUuid& platform) {
     task->BuildTemplate = name;
     task->PlatformUUID = platform;
   }
-  Start(*task);
+  start(*task);
   return true;
 }
 
 bool CBuildTaskExecutor::Run(const QString& name) {
   CBuildTask* task = GetOrCreateTask(name);
   if (!task) return false;
-  Start(*task);
+  start(*task);
   return true;
 }
 

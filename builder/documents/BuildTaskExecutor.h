@@ -26,11 +26,11 @@ class CBuildTaskExecutor {
   bool Kill(const QString& buildTemplate);
 
  private:
-  void UpdateTask(CBuildTask&);
-  void Rescan(CBuildTask&);
-  void Start(CBuildTask&);
-  std::vector<CAddModelsAction::SGroup> ChooseNextGroups(const CBuildTask&) const;
-  void NoteLeftOut(CBuildTask&, const CPlatform&, const std::vector<CAddModelsAction::SGroup>& tried) const;
+  void updateTask(CBuildTask&);
+  void rescan(CBuildTask&);
+  void start(CBuildTask&);
+  std::vector<CAddModelsAction::SGroup> chooseNextGroups(const CBuildTask&) const;
+  void noteLeftOut(CBuildTask&, const CPlatform&, const std::vector<CAddModelsAction::SGroup>& tried) const;
 
   CVNBState& state_;
 };

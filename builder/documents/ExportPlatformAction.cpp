@@ -39,57 +39,57 @@ class CExport {
 
   void Run() {
     if (WritesPlatform(options_)) {
-      if (!WritePrintFiles()) return;
+      if (!writePrintFiles()) return;
       progress_.SetCancelText(WritesReportCSV(options_) || WritesReportPDF(options_) ? "Skip Reports" : "");
-      MoveModels();
+      moveModels();
     }
-    WriteReports();
+    writeReports();
   }
 
   SExportResult result;
   QStringList errors;
 
  private:
-  void Check(bool isDone, const char* error, const QString& path) {
+  void check(bool isDone, const char* error, const QString& path) {
     if (!isDone) errors.append(Text(error, path));
   }
 
-  bool WritePrintFiles() {
+  bool writePrintFiles() {
     result.hasPlatform =
         state_.ExportPlatformFiles(platform_, options_.PlatformPath,
                                    options_.SplitComponents ? options_.SeparateComponentPath : QString(), &progress_);
     result.isCancelled = !result.hasPlatform && progress_.IsCancelled();
     if (!result.isCancelled) {
-      Check(result.hasPlatform, "The platform could not be exported to:\n\n%s", options_.PlatformPath);
+      check(result.hasPlatform, "The platform could not be exported to:\n\n%s", options_.PlatformPath);
     }
     return result.hasPlatform;
   }
 
-  void MoveModels() {
+  void moveModels() {
     const QString& folder = options_.MovedModelsFolderPath;
     if (folder.isEmpty()) return;
     progress_.SetStep("Move models", 0.6);
     if (state_.Preferences.MoveProcessedModelFiles) {
       QStringList changed;
-      Check(state_.MoveProcessedModelFiles(platform_, folder, &changed), "The models could not be moved to:\n\n%s",
+      check(state_.MoveProcessedModelFiles(platform_, folder, &changed), "The models could not be moved to:\n\n%s",
             folder);
-      Check(changed.isEmpty(),
+      check(changed.isEmpty(),
             "These model files have changed since they were added. The platform holds the earlier models, so the files "
             "were not moved:\n\n%s",
             changed.join('\n'));
     }
-    Check(state_.ReExportProcessedModelFiles(platform_, folder), "The models could not be re-exported to:\n\n%s",
+    check(state_.ReExportProcessedModelFiles(platform_, folder), "The models could not be re-exported to:\n\n%s",
           folder);
   }
 
-  void WriteReports() {
+  void writeReports() {
     CPlatform* platform = state_.FindPlatform(platform_);
     if (!platform) return;
     platform->GetHash();  // brings the computed meshes up to date
     if (WritesReportCSV(options_) && !progress_.IsCancelled()) {
       progress_.SetStep("Write report CSV", 0.7);
       result.hasReportCSV = CCSVReporter(*platform).Write(options_.ReportCSVPath);
-      Check(result.hasReportCSV, "The report CSV could not be exported to:\n\n%s", options_.ReportCSVPath);
+      check(result.hasReportCSV, "The report CSV could not be exported to:\n\n%s", options_.ReportCSVPath);
     }
     if (WritesReportPDF(options_) && !progress_.IsCancelled()) {
       progress_.SetStep("Write report PDF", 0.75);
@@ -98,7 +98,7 @@ class CExport {
           VNB::FileAndDirectorySettings::ReportPDFs::Content::LogoFile));
       result.hasReportPDF = reporter.Write(options_.ReportPDFPath, &progress_);
       if (progress_.IsCancelled()) return;
-      Check(result.hasReportPDF, "The report PDF could not be exported to:\n\n%s", options_.ReportPDFPath);
+      check(result.hasReportPDF, "The report PDF could not be exported to:\n\n%s", options_.ReportPDFPath);
     }
   }
 

@@ -35,31 +35,31 @@ bool CVNBDocument::IsModified() const {
   return platform && platform->IsModified();
 }
 
-void CVNBDocument::Report(ERPLink::EStatusCode status, const CExportOptions& options) {
-  if (IsJob()) SendBuildingUpdated(context_, options, status);
+void CVNBDocument::report(ERPLink::EStatusCode status, const CExportOptions& options) {
+  if (isJob()) SendBuildingUpdated(context_, options, status);
 }
 
-void CVNBDocument::Report(ERPLink::EStatusCode status) { Report(status, CExportOptions()); }
+void CVNBDocument::report(ERPLink::EStatusCode status) { report(status, CExportOptions()); }
 
 // --- Save ---
 
 bool CVNBDocument::Save() {
   const QString path = context_.GetFilePath(EFile::Document);
-  return MayReplace(path) && SaveTo(path);
+  return mayReplace(path) && saveTo(path);
 }
 
 /// Any other file than its own may be another order's.
-bool CVNBDocument::MayReplace(const QString& path) const {
+bool CVNBDocument::mayReplace(const QString& path) const {
   return (hasFile_ && path == context_.GetFilePath(EFile::Document)) ||
          CFileSystemHelper::ReportPathStatus(CFileSystemHelper::CheckPath(path, true), path, true);
 }
 
 bool CVNBDocument::SaveAs(const QString& path) {
   CFileSystemHelper::CreateFolderOf(path);
-  return SaveTo(path);
+  return saveTo(path);
 }
 
-bool CVNBDocument::SaveTo(const QString& path) {
+bool CVNBDocument::saveTo(const QString& path) {
   const CVNBDocument* other = owner_.FindDocumentOfFile(path);
   if (other && other != this) {
     ShowError(Text("The document could not be saved to:\n\n%s\n\nThis file is open as another document.", path));
@@ -72,10 +72,10 @@ bool CVNBDocument::SaveTo(const QString& path) {
     context_.SetFilePath(EFile::Document, path);
   }
   hasFile_ = true;
-  if (IsJob()) {
+  if (isJob()) {
     CExportOptions saved;
     saved.DocumentPath = path;
-    Report(ERPLink::EStatusCode::Saved, saved);
+    report(ERPLink::EStatusCode::Saved, saved);
   }
   return true;
 }
@@ -108,7 +108,7 @@ std::unique_ptr<CExportOptions> CVNBDocument::MakeExportOptions() const {
 }
 
 bool CVNBDocument::Export(const CExportOptions& options) {
-  if (options.SaveDocument && !MayReplace(options.DocumentPath)) return false;
+  if (options.SaveDocument && !mayReplace(options.DocumentPath)) return false;
   const SExportResult result = State().Execute(CExportPlatformAction(context_.GetPlatformUUID(), options));
   if (result.isCancelled) return false;
   RememberChoices(options);
@@ -117,13 +117,13 @@ bool CVNBDocument::Export(const CExportOptions& options) {
 
   bool ok = result.ok;
   if (options.SaveDocument) ok &= SaveAs(options.DocumentPath);
-  if (IsJob() && result.hasPlatform) {
+  if (isJob() && result.hasPlatform) {
     CExportOptions written;
     written = options;
     written.DocumentPath = hasFile_ ? context_.GetFilePath(EFile::Document) : QString();
     written.GenerateReportCSV = result.hasReportCSV;
     written.GenerateReportPDF = result.hasReportPDF;
-    Report(ERPLink::EStatusCode::Finished, written);
+    report(ERPLink::EStatusCode::Finished, written);
   }
   if (ok && options.CloseDocument && CanClose()) Close();
   return ok;
@@ -147,7 +147,7 @@ bool CVNBDocument::CanClose() {
 }
 
 void CVNBDocument::Close() {
-  Report(ERPLink::EStatusCode::Closed);
+  report(ERPLink::EStatusCode::Closed);
   State().Execute(CClosePlatformAction{context_.GetPlatformUUID()});
-  owner_.Remove(*this);
+  owner_.remove(*this);
 }

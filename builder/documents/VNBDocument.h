@@ -42,12 +42,12 @@ class CVNBDocument {
 
  private:
   friend class CVNBDocumentTemplate;
-  bool IsJob() const { return context_.GetOrigin() == CVNBDocumentContext::EOrigin::ERPLinkJob; }
+  bool isJob() const { return context_.GetOrigin() == CVNBDocumentContext::EOrigin::ERPLinkJob; }
   /// Tells the ERP system, if the document is its job.
-  void Report(ERPLink::EStatusCode, const CExportOptions&);
-  void Report(ERPLink::EStatusCode);
-  bool MayReplace(const QString& path) const;
-  bool SaveTo(const QString& path);
+  void report(ERPLink::EStatusCode, const CExportOptions&);
+  void report(ERPLink::EStatusCode);
+  bool mayReplace(const QString& path) const;
+  bool saveTo(const QString& path);
 
   CVNBDocumentTemplate& owner_;
   CVNBDocumentContext context_;

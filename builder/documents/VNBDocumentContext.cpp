@@ -104,7 +104,7 @@ bool CVNBDocumentContext::GetPlaceholderText(EPlaceholder placeholder, QString& 
   return true;
 }
 
-CVNBDocumentContext::Texts CVNBDocumentContext::GetValues(const CPrinter* printer, const CMaterial* material) const {
+CVNBDocumentContext::Texts CVNBDocumentContext::getValues(const CPrinter* printer, const CMaterial* material) const {
   Texts values = dates_;
   values["id"] = jobData_.ID;
   if (printer) values["printer"] = printer->ID;
@@ -113,20 +113,20 @@ CVNBDocumentContext::Texts CVNBDocumentContext::GetValues(const CPrinter* printe
 }
 
 bool CVNBDocumentContext::MakePlatformName(const CPrinter& printer, const CMaterial& material, QString& name) const {
-  return Expand(*preferences_, preferences_->PlatformNamePattern, GetValues(&printer, &material), name) &&
+  return Expand(*preferences_, preferences_->PlatformNamePattern, getValues(&printer, &material), name) &&
          !name.isEmpty();
 }
 
 std::map<QString, QString> CVNBDocumentContext::GetPublicMatchings() const {
   const CPlatform* platform = GetPlatform();
-  Texts values = platform ? GetValues(&platform->Printer, &platform->Material) : GetValues(nullptr, nullptr);
+  Texts values = platform ? getValues(&platform->Printer, &platform->Material) : getValues(nullptr, nullptr);
   values["name"] = platform ? platform->Name.Get() : jobData_.Name;
   return values;
 }
 
 // --- Files ---
 
-QString CVNBDocumentContext::GetGivenPath(EFile file) const {
+QString CVNBDocumentContext::getGivenPath(EFile file) const {
   const QString* const c_paths[] = {&jobData_.DocumentFile,  &jobData_.PlatformFile,  &jobData_.SeparateComponentFile,
                                     &jobData_.ReportCSVFile, &jobData_.ReportPDFFile, &messageFile_};
   const QString& path = *c_paths[static_cast<size_t>(file)];
@@ -153,7 +153,7 @@ void CVNBDocumentContext::SetFilePath(EFile file, const QString& path) {
 }
 
 QString CVNBDocumentContext::GetFileFolder(EFile file) const {
-  const QString given = GetGivenPath(file);
+  const QString given = getGivenPath(file);
   if (!given.isEmpty()) return KvFileSystem::SplitPath(given).folder;
   const SFileKind& kind = GetKind(file);
   const vns::KvPropletData& settings = GetSettings(*preferences_, file);
@@ -163,7 +163,7 @@ QString CVNBDocumentContext::GetFileFolder(EFile file) const {
 }
 
 QString CVNBDocumentContext::GetFileTitle(EFile file) const {
-  const QString given = GetGivenPath(file);
+  const QString given = getGivenPath(file);
   if (!given.isEmpty()) return KvFileSystem::SplitPath(given).title;
   Texts values = GetPublicMatchings();
   for (auto& [name, value] : values) value = MakeFileProof(value);
@@ -175,7 +175,7 @@ QString CVNBDocumentContext::GetFileTitle(EFile file) const {
 }
 
 QString CVNBDocumentContext::GetFilePath(EFile file) const {
-  const QString given = GetGivenPath(file);
+  const QString given = getGivenPath(file);
   if (!given.isEmpty()) return given;
   const QString folder = GetFileFolder(file), title = GetFileTitle(file);
   return folder + (ERPLink::IsURL(folder) ? QString(QUrl::toPercentEncoding(title)) : title) + '.' +

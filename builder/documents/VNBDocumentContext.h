@@ -78,8 +78,8 @@ class CVNBDocumentContext {
  private:
   using Texts = std::map<QString, QString>;
 
-  Texts GetValues(const CPrinter*, const CMaterial*) const;
-  QString GetGivenPath(EFile) const;
+  Texts getValues(const CPrinter*, const CMaterial*) const;
+  QString getGivenPath(EFile) const;
 
   const CPreferences* preferences_ = nullptr;
   QUuid platform_;

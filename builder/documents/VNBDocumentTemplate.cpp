@@ -76,7 +76,7 @@ CVNBDocument* CVNBDocumentTemplate::CreateDocument(CVNBDocumentContext& context)
     platform.GetHash();
     platform.MarkSaved();
   });
-  CVNBDocument& document = Add(context, created.platform, false);
+  CVNBDocument& document = add(context, created.platform, false);
   context = document.GetContext();
   return &document;
 }
@@ -89,7 +89,7 @@ CVNBDocument* CVNBDocumentTemplate::OpenDocument(CVNBDocumentContext& context) {
       context.SetPlatformUUID(document->GetContext().GetPlatformUUID());
       context.SetFilePath(EFile::Document, path);
       document->context_ = context;
-      document->Report(ERPLink::EStatusCode::Opened);
+      document->report(ERPLink::EStatusCode::Opened);
     }
     context = document->GetContext();
     Activated.Emit(*document);
@@ -103,22 +103,22 @@ CVNBDocument* CVNBDocumentTemplate::OpenDocument(CVNBDocumentContext& context) {
   }
   context.SetPlatformUUID(loaded.platform);  // its printer and material help to find the id in the title
   context.SetFilePath(EFile::Document, path);
-  CVNBDocument& document = Add(context, loaded.platform, true);
+  CVNBDocument& document = add(context, loaded.platform, true);
   context = document.GetContext();
   return &document;
 }
 
-CVNBDocument& CVNBDocumentTemplate::Add(const CVNBDocumentContext& context, const QUuid& platform, bool hasFile) {
+CVNBDocument& CVNBDocumentTemplate::add(const CVNBDocumentContext& context, const QUuid& platform, bool hasFile) {
   CVNBDocument& document = *documents_.emplace_back(std::make_unique<CVNBDocument>(*this, context));
   document.context_.SetPlatformUUID(platform);
   document.hasFile_ = hasFile;
   Opened.Emit(document);
   Activated.Emit(document);
-  document.Report(ERPLink::EStatusCode::Opened);
+  document.report(ERPLink::EStatusCode::Opened);
   return document;
 }
 
-void CVNBDocumentTemplate::Remove(CVNBDocument& document) {
+void CVNBDocumentTemplate::remove(CVNBDocument& document) {
   const auto place = std::ranges::find(documents_, &document, &std::unique_ptr<CVNBDocument>::get);
   const std::unique_ptr<CVNBDocument> removed = std::move(*place);
   documents_.erase(place);

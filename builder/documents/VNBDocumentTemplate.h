@@ -41,8 +41,8 @@ class CVNBDocumentTemplate {
 
  private:
   friend class CVNBDocument;
-  CVNBDocument& Add(const CVNBDocumentContext&, const QUuid& platform, bool hasFile);
-  void Remove(CVNBDocument&);
+  CVNBDocument& add(const CVNBDocumentContext&, const QUuid& platform, bool hasFile);
+  void remove(CVNBDocument&);
 
   std::vector<std::unique_ptr<CVNBDocument>> documents_;
 };

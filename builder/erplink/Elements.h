@@ -20,9 +20,9 @@ namespace ERPLink {
 
 // Rules of a row, added to how often the element may stand there.
 // Which documents have it; an element that was renamed has two rows:
-inline constexpr unsigned Before50 = 0x10, Since50 = 0x20, OptionalSince50 = 0x40, OptionalSince51 = 0x80;
+inline constexpr unsigned c_before50 = 0x10, c_since50 = 0x20, c_optionalSince50 = 0x40, c_optionalSince51 = 0x80;
 // When it is written: with the status "saved" or "finished", with "finished", when it has a value, since a version.
-inline constexpr unsigned IfSaved = 0x100, IfFinished = 0x200, IfGiven = 0x400, WrittenSince60 = 0x800;
+inline constexpr unsigned c_ifSaved = 0x100, c_ifFinished = 0x200, c_ifGiven = 0x400, c_writtenSince60 = 0x800;
 
 /// The message around an element.
 struct SScope {
@@ -31,15 +31,16 @@ struct SScope {
   EStatusCode status = EStatusCode::Unknown;
 
   bool IsSince(const char* other) const { return IsVersionAtLeast(version, other); }
-  bool Has(unsigned rules) const { return !(rules & (IsSince("5.0") ? Before50 : Since50)); }
+  bool Has(unsigned rules) const { return !(rules & (IsSince("5.0") ? c_before50 : c_since50)); }
   SNodeSpec GetSpec(const char* name, unsigned rules) const {
-    const bool isOptional = (rules & OptionalSince50 && IsSince("5.0")) || (rules & OptionalSince51 && IsSince("5.1"));
-    return {name, isOptional ? AtMostOnce : rules & (Once | AnyNumber)};
+    const bool isOptional =
+        (rules & c_optionalSince50 && IsSince("5.0")) || (rules & c_optionalSince51 && IsSince("5.1"));
+    return {name, isOptional ? c_atMostOnce : rules & (c_once | c_anyNumber)};
   }
   bool Writes(unsigned rules) const {
     const bool isFinished = status == EStatusCode::Finished;
-    return Has(rules) && (!(rules & IfSaved) || isFinished || status == EStatusCode::Saved) &&
-           (!(rules & IfFinished) || isFinished) && (!(rules & WrittenSince60) || IsSince("6.0"));
+    return Has(rules) && (!(rules & c_ifSaved) || isFinished || status == EStatusCode::Saved) &&
+           (!(rules & c_ifFinished) || isFinished) && (!(rules & c_writtenSince60) || IsSince("6.0"));
   }
 };
 
@@ -67,7 +68,7 @@ inline const SPart<QByteArray> CustomData{ReadCustomData, WriteCustomData};
 inline SPart<QString> TextIn(const char* child) {
   return {[child](const pugi::xml_node& element, QString& text, const SScope& scope) {
             return ValidateAttributes(element, {}, scope.issues) &&
-                   ValidateChildNodes(element, {{child, Once}}, scope.issues) &&
+                   ValidateChildNodes(element, {{child, c_once}}, scope.issues) &&
                    ReadText(element.child(child), text, scope);
           },
           [child](pugi::xml_node element, const QString& text, const SScope& scope) {
@@ -100,7 +101,7 @@ struct SElement {
       return true;
     };
     Write = [=](pugi::xml_node parent, const Record& record, const SScope& scope) {
-      if (rowRules & IfGiven && !IsGiven(record.*member)) return true;
+      if (rowRules & c_ifGiven && !IsGiven(record.*member)) return true;
       return part.Write(parent.append_child(elementName), record.*member, scope);
     };
   }
@@ -186,7 +187,7 @@ template <class List, class Item>
 SPart<List> ListOf(const char* child, const SPart<Item>& part) {
   return {[=](const pugi::xml_node& element, List& list, const SScope& scope) {
             if (!ValidateAttributes(element, {}, scope.issues) ||
-                !ValidateChildNodes(element, {{child, AnyNumber}}, scope.issues)) {
+                !ValidateChildNodes(element, {{child, c_anyNumber}}, scope.issues)) {
               return false;
             }
             for (const pugi::xml_node& node : element.children()) {

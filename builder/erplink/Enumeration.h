@@ -17,7 +17,7 @@ struct SEnumeration {
 
   bool ToText(E value, QString& text, CIssueTracker& issues) const {
     const auto index = static_cast<size_t>(value);
-    if (index >= texts.size()) return AddUnknown(QString::number(static_cast<int>(value)), issues);
+    if (index >= texts.size()) return addUnknown(QString::number(static_cast<int>(value)), issues);
     text = texts[index];
     return true;
   }
@@ -28,11 +28,11 @@ struct SEnumeration {
       value = static_cast<E>(i);
       return true;
     }
-    return AddUnknown(text, issues);
+    return addUnknown(text, issues);
   }
 
  private:
-  bool AddUnknown(const QString& value, CIssueTracker& issues) const {
+  bool addUnknown(const QString& value, CIssueTracker& issues) const {
     return issues.AddIssue(EIssueKind::InvalidValue, Text("The %s '%s' is unknown.", noun, value));
   }
 };

@@ -14,7 +14,7 @@ struct SMessageElement {
 };
 
 template <class Message>
-SMessageElement Row(const char* name, unsigned rules = AnyNumber) {
+SMessageElement Row(const char* name, unsigned rules = c_anyNumber) {
   return {
       name, rules,
       [](const SMessageContext& context) -> std::shared_ptr<CMessage> { return std::make_shared<Message>(context); },
@@ -24,12 +24,12 @@ SMessageElement Row(const char* name, unsigned rules = AnyNumber) {
 const SMessageElement c_messages[] = {
     Row<CMessageStartScanning>("message_start_scanning"),
     Row<CMessageScanningUpdated>("message_scanning_updated"),
-    Row<CMessageStartDesigning>("message_start_designing", AnyNumber | Since50),
-    Row<CMessageStartDesigning>("message_start_modelling", AnyNumber | Before50),
-    Row<CMessageResumeDesigning>("message_resume_designing", AnyNumber | Since50),
-    Row<CMessageResumeDesigning>("message_resume_modelling", AnyNumber | Before50),
-    Row<CMessageDesigningUpdated>("message_designing_updated", AnyNumber | Since50),
-    Row<CMessageDesigningUpdated>("message_modelling_updated", AnyNumber | Before50),
+    Row<CMessageStartDesigning>("message_start_designing", c_anyNumber | c_since50),
+    Row<CMessageStartDesigning>("message_start_modelling", c_anyNumber | c_before50),
+    Row<CMessageResumeDesigning>("message_resume_designing", c_anyNumber | c_since50),
+    Row<CMessageResumeDesigning>("message_resume_modelling", c_anyNumber | c_before50),
+    Row<CMessageDesigningUpdated>("message_designing_updated", c_anyNumber | c_since50),
+    Row<CMessageDesigningUpdated>("message_modelling_updated", c_anyNumber | c_before50),
     Row<CMessageStartBuilding>("message_start_building"),
     Row<CMessageResumeBuilding>("message_resume_building"),
     Row<CMessageBuildingUpdated>("message_building_updated"),
@@ -80,10 +80,10 @@ std::shared_ptr<CMessage> CreateMessage(const QString& elementName, const SMessa
 }
 
 bool ReadDocument(const pugi::xml_node& root, CMessages& messages, CIssueTracker& issues) {
-  if (!ValidateAttributes(root,
-                          {{"version", Once}, {"xmlns:xsi", AtMostOnce}, {"xsi:noNamespaceSchemaLocation", AtMostOnce}},
-                          issues) ||
-      !ValidateChildNodes(root, {{"messages", Once}}, issues)) {
+  if (!ValidateAttributes(
+          root, {{"version", c_once}, {"xmlns:xsi", c_atMostOnce}, {"xsi:noNamespaceSchemaLocation", c_atMostOnce}},
+          issues) ||
+      !ValidateChildNodes(root, {{"messages", c_once}}, issues)) {
     return false;
   }
   const SMessageContext context{"vns", QString::fromUtf8(root.attribute("version").value()), {}, {}};

@@ -11,73 +11,74 @@ namespace {
 // --- Parts of several messages ---
 
 const SPart<SMaterial> Material = Elements<SMaterial>(
-    {{"name", &SMaterial::Name, PlainText, Once}, {"lot_number", &SMaterial::LotNumber, PlainText, AtMostOnce}});
+    {{"name", &SMaterial::Name, PlainText, c_once}, {"lot_number", &SMaterial::LotNumber, PlainText, c_atMostOnce}});
 
 const SPart<QStringList> Models = ListOf<QStringList>("model", FileReference);
 
 const SPart<SResponseChannel> Application =
-    Elements<SResponseChannel>({{"file", &SResponseChannel::Application, PlainText, Once},
-                                {"arguments", &SResponseChannel::Arguments, PlainText, AtMostOnce}});
+    Elements<SResponseChannel>({{"file", &SResponseChannel::Application, PlainText, c_once},
+                                {"arguments", &SResponseChannel::Arguments, PlainText, c_atMostOnce}});
 const SPart<SResponseChannel> ResponseChannel =
-    Elements<SResponseChannel>({{"application", Application, AtMostOnce},
-                                {"web_service", &SResponseChannel::URL, WebService, AtMostOnce},
-                                {"file", &SResponseChannel::File, PlainText, AtMostOnce}});
+    Elements<SResponseChannel>({{"application", Application, c_atMostOnce},
+                                {"web_service", &SResponseChannel::URL, WebService, c_atMostOnce},
+                                {"file", &SResponseChannel::File, PlainText, c_atMostOnce}});
 
 const SPart<SStatus> Status = Elements<SStatus>(
-    {{"code", &SStatus::Code, Enumerated(StatusCodes), Once},
-     {"errors", &SStatus::Errors, ListOf<QStringList>("error", MultiLineText), AtMostOnce | IfGiven},
-     {"warnings", &SStatus::Warnings, ListOf<QStringList>("warning", MultiLineText), AtMostOnce | IfGiven}});
+    {{"code", &SStatus::Code, Enumerated(StatusCodes), c_once},
+     {"errors", &SStatus::Errors, ListOf<QStringList>("error", MultiLineText), c_atMostOnce | c_ifGiven},
+     {"warnings", &SStatus::Warnings, ListOf<QStringList>("warning", MultiLineText), c_atMostOnce | c_ifGiven}});
 
 const SPart<CConfigurations> Configurations = ListOf<CConfigurations>(
-    "configuration", Elements<SConfiguration>({{"name", &SConfiguration::Name, PlainText, Once},
-                                               {"value", &SConfiguration::Value, PlainText, AtMostOnce}}));
+    "configuration", Elements<SConfiguration>({{"name", &SConfiguration::Name, PlainText, c_once},
+                                               {"value", &SConfiguration::Value, PlainText, c_atMostOnce}}));
 
 const SPart<CProperties> Properties = ListOf<CProperties>(
-    "property", Elements<SProperty>({{"type", &SProperty::Type, Enumerated(PropertyTypes), AtMostOnce},
-                                     {"name", &SProperty::Name, PlainText, Once},
-                                     {"value", &SProperty::Value, PlainText, AtMostOnce}}));
+    "property", Elements<SProperty>({{"type", &SProperty::Type, Enumerated(PropertyTypes), c_atMostOnce},
+                                     {"name", &SProperty::Name, PlainText, c_once},
+                                     {"value", &SProperty::Value, PlainText, c_atMostOnce}}));
 
-const SPart<STemplate> Template = Elements<STemplate>(
-    {{"type", &STemplate::Type, Enumerated(TemplateTypes), AtMostOnce}, {"file", &STemplate::File, PlainText, Once}});
+const SPart<STemplate> Template =
+    Elements<STemplate>({{"type", &STemplate::Type, Enumerated(TemplateTypes), c_atMostOnce},
+                         {"file", &STemplate::File, PlainText, c_once}});
 
 const SPart<STextWithMode> TextWithMode =
-    Elements<STextWithMode>({{"mode", &STextWithMode::Mode, Enumerated(TextModes), AtMostOnce | IfGiven},
-                             {"content", &STextWithMode::Content, MultiLineText, Once}});
+    Elements<STextWithMode>({{"mode", &STextWithMode::Mode, Enumerated(TextModes), c_atMostOnce | c_ifGiven},
+                             {"content", &STextWithMode::Content, MultiLineText, c_once}});
 
 // --- Ears ---
 
-const SPart<SScanningEar> ScanningEar = Elements<SScanningEar>({{"scan", &SScanningEar::Scan, FileReference, Once}});
+const SPart<SScanningEar> ScanningEar = Elements<SScanningEar>({{"scan", &SScanningEar::Scan, FileReference, c_once}});
 
 using Start = SStartDesigningEar;
 const SPart<Start> StartDesigningEar =
-    Elements<Start>({{"template", &Start::Template, Template, AtMostOnce},
-                     {"configurations", &Start::Configurations, Configurations, AtMostOnce},
-                     {"properties", &Start::Properties, Properties, AtMostOnce},
-                     {"scan", &Start::Scan, FileReference, Once | OptionalSince50},
-                     {"model", &Start::Model, FileReference, Once | OptionalSince50},
-                     {"faceplate", &Start::SeparateComponent, FileReference, AtMostOnce | Before50},
-                     {"separate_component", &Start::SeparateComponent, FileReference, AtMostOnce | Since50},
-                     {"canal_center_line", &Start::CanalCenterLine, FileReference, AtMostOnce},
-                     {"faceplate_cut_line", &Start::FaceplateCutLine, FileReference, AtMostOnce},
-                     {"additional_model", &Start::AdditionalModel, FileReference, AtMostOnce}});
+    Elements<Start>({{"template", &Start::Template, Template, c_atMostOnce},
+                     {"configurations", &Start::Configurations, Configurations, c_atMostOnce},
+                     {"properties", &Start::Properties, Properties, c_atMostOnce},
+                     {"scan", &Start::Scan, FileReference, c_once | c_optionalSince50},
+                     {"model", &Start::Model, FileReference, c_once | c_optionalSince50},
+                     {"faceplate", &Start::SeparateComponent, FileReference, c_atMostOnce | c_before50},
+                     {"separate_component", &Start::SeparateComponent, FileReference, c_atMostOnce | c_since50},
+                     {"canal_center_line", &Start::CanalCenterLine, FileReference, c_atMostOnce},
+                     {"faceplate_cut_line", &Start::FaceplateCutLine, FileReference, c_atMostOnce},
+                     {"additional_model", &Start::AdditionalModel, FileReference, c_atMostOnce}});
 
 using Resume = SResumeDesigningEar;
 const SPart<Resume> ResumeDesigningEar =
-    Elements<Resume>({{"model", &Resume::Model, FileReference, Once | OptionalSince50},
-                      {"faceplate", &Resume::SeparateComponent, FileReference, AtMostOnce | Before50},
-                      {"separate_component", &Resume::SeparateComponent, FileReference, AtMostOnce | Since50},
-                      {"canal_center_line", &Resume::CanalCenterLine, FileReference, AtMostOnce},
-                      {"faceplate_cut_line", &Resume::FaceplateCutLine, FileReference, AtMostOnce},
-                      {"additional_model", &Resume::AdditionalModel, FileReference, AtMostOnce}});
+    Elements<Resume>({{"model", &Resume::Model, FileReference, c_once | c_optionalSince50},
+                      {"faceplate", &Resume::SeparateComponent, FileReference, c_atMostOnce | c_before50},
+                      {"separate_component", &Resume::SeparateComponent, FileReference, c_atMostOnce | c_since50},
+                      {"canal_center_line", &Resume::CanalCenterLine, FileReference, c_atMostOnce},
+                      {"faceplate_cut_line", &Resume::FaceplateCutLine, FileReference, c_atMostOnce},
+                      {"additional_model", &Resume::AdditionalModel, FileReference, c_atMostOnce}});
 
 using Updated = SDesigningUpdatedEar;
-constexpr unsigned c_newLine = AtMostOnce | IfGiven | WrittenSince60;
+constexpr unsigned c_newLine = c_atMostOnce | c_ifGiven | c_writtenSince60;
 const SPart<Updated> DesigningUpdatedEar = Elements<Updated>(
-    {{"template", &Updated::Template, Template, Once},
-     {"properties", &Updated::Properties, Properties, Once},
-     {"model", &Updated::Model, FileReference, Once},
-     {"faceplate", &Updated::SeparateComponent, FileReference, AtMostOnce | Before50 | IfGiven},
-     {"separate_component", &Updated::SeparateComponent, FileReference, AtMostOnce | Since50 | IfGiven},
+    {{"template", &Updated::Template, Template, c_once},
+     {"properties", &Updated::Properties, Properties, c_once},
+     {"model", &Updated::Model, FileReference, c_once},
+     {"faceplate", &Updated::SeparateComponent, FileReference, c_atMostOnce | c_before50 | c_ifGiven},
+     {"separate_component", &Updated::SeparateComponent, FileReference, c_atMostOnce | c_since50 | c_ifGiven},
      {"canal_center_line", &Updated::CanalCenterLine, FileReference, c_newLine},
      {"faceplate_cut_line", &Updated::FaceplateCutLine, FileReference, c_newLine},
      {"additional_model", &Updated::AdditionalModel, FileReference, c_newLine}});
@@ -99,78 +100,81 @@ template <>
 const SKind<SStartBuilding> c_kind<SStartBuilding>{
     MakeRTTI("CMessageStartBuilding"),
     "Start Building",
-    {{"id", &SStartBuilding::ID, PlainText, Once},
-     {"printer", &SStartBuilding::Printer, NamedReference, AtMostOnce},
-     {"material", &SStartBuilding::Material, Material, AtMostOnce},
-     {"file", &SStartBuilding::File, PlainText, Once | OptionalSince51},
-     {"platform", &SStartBuilding::Platform, FileReference, Once | OptionalSince51},
-     {"separate_component", &SStartBuilding::SeparateComponent, FileReference, AtMostOnce},
-     {"report_csv", &SStartBuilding::ReportCSV, FileReference, AtMostOnce},
-     {"report_pdf", &SStartBuilding::ReportPDF, FileReference, AtMostOnce},
-     {"response_channel", &SStartBuilding::ResponseChannel, ResponseChannel, AtMostOnce},
-     {"custom_data", &SStartBuilding::CustomData, CustomData, AtMostOnce}}};
+    {{"id", &SStartBuilding::ID, PlainText, c_once},
+     {"printer", &SStartBuilding::Printer, NamedReference, c_atMostOnce},
+     {"material", &SStartBuilding::Material, Material, c_atMostOnce},
+     {"file", &SStartBuilding::File, PlainText, c_once | c_optionalSince51},
+     {"platform", &SStartBuilding::Platform, FileReference, c_once | c_optionalSince51},
+     {"separate_component", &SStartBuilding::SeparateComponent, FileReference, c_atMostOnce},
+     {"report_csv", &SStartBuilding::ReportCSV, FileReference, c_atMostOnce},
+     {"report_pdf", &SStartBuilding::ReportPDF, FileReference, c_atMostOnce},
+     {"response_channel", &SStartBuilding::ResponseChannel, ResponseChannel, c_atMostOnce},
+     {"custom_data", &SStartBuilding::CustomData, CustomData, c_atMostOnce}}};
 
 template <>
 const SKind<SResumeBuilding> c_kind<SResumeBuilding>{
     MakeRTTI("CMessageResumeBuilding"),
     "Resume Building",
-    {{"id", &SResumeBuilding::ID, PlainText, Once},
-     {"file", &SResumeBuilding::File, PlainText, AtMostOnce},
-     {"platform", &SResumeBuilding::Platform, FileReference, AtMostOnce},
-     {"separate_component", &SResumeBuilding::SeparateComponent, FileReference, AtMostOnce},
-     {"report_csv", &SResumeBuilding::ReportCSV, FileReference, AtMostOnce},
-     {"report_pdf", &SResumeBuilding::ReportPDF, FileReference, AtMostOnce},
-     {"response_channel", &SResumeBuilding::ResponseChannel, ResponseChannel, AtMostOnce},
-     {"custom_data", &SResumeBuilding::CustomData, CustomData, AtMostOnce}}};
+    {{"id", &SResumeBuilding::ID, PlainText, c_once},
+     {"file", &SResumeBuilding::File, PlainText, c_atMostOnce},
+     {"platform", &SResumeBuilding::Platform, FileReference, c_atMostOnce},
+     {"separate_component", &SResumeBuilding::SeparateComponent, FileReference, c_atMostOnce},
+     {"report_csv", &SResumeBuilding::ReportCSV, FileReference, c_atMostOnce},
+     {"report_pdf", &SResumeBuilding::ReportPDF, FileReference, c_atMostOnce},
+     {"response_channel", &SResumeBuilding::ResponseChannel, ResponseChannel, c_atMostOnce},
+     {"custom_data", &SResumeBuilding::CustomData, CustomData, c_atMostOnce}}};
 
 template <>
 const SKind<SBuildingUpdated> c_kind<SBuildingUpdated>{
     MakeRTTI("CMessageBuildingUpdated"),
     "Building Updated",
-    {{"id", &SBuildingUpdated::ID, PlainText, Once},
-     {"printer", &SBuildingUpdated::Printer, NamedReference, AtMostOnce | IfFinished},
-     {"material", &SBuildingUpdated::Material, Material, AtMostOnce | IfFinished | WrittenSince60},
-     {"file", &SBuildingUpdated::File, PlainText, AtMostOnce | IfSaved},
-     {"models", &SBuildingUpdated::Models, Models, AtMostOnce | IfFinished},
-     {"platform", &SBuildingUpdated::Platform, FileReference, AtMostOnce | IfFinished},
-     {"separate_component", &SBuildingUpdated::SeparateComponent, FileReference, AtMostOnce | IfFinished | IfGiven},
-     {"report_csv", &SBuildingUpdated::ReportCSV, FileReference, AtMostOnce | IfFinished | IfGiven | WrittenSince60},
-     {"report_pdf", &SBuildingUpdated::ReportPDF, FileReference, AtMostOnce | IfFinished | IfGiven | WrittenSince60},
-     {"status", &SBuildingUpdated::Status, Status, Once},
-     {"custom_data", &SBuildingUpdated::CustomData, CustomData, AtMostOnce | IfGiven}}};
+    {{"id", &SBuildingUpdated::ID, PlainText, c_once},
+     {"printer", &SBuildingUpdated::Printer, NamedReference, c_atMostOnce | c_ifFinished},
+     {"material", &SBuildingUpdated::Material, Material, c_atMostOnce | c_ifFinished | c_writtenSince60},
+     {"file", &SBuildingUpdated::File, PlainText, c_atMostOnce | c_ifSaved},
+     {"models", &SBuildingUpdated::Models, Models, c_atMostOnce | c_ifFinished},
+     {"platform", &SBuildingUpdated::Platform, FileReference, c_atMostOnce | c_ifFinished},
+     {"separate_component", &SBuildingUpdated::SeparateComponent, FileReference,
+      c_atMostOnce | c_ifFinished | c_ifGiven},
+     {"report_csv", &SBuildingUpdated::ReportCSV, FileReference,
+      c_atMostOnce | c_ifFinished | c_ifGiven | c_writtenSince60},
+     {"report_pdf", &SBuildingUpdated::ReportPDF, FileReference,
+      c_atMostOnce | c_ifFinished | c_ifGiven | c_writtenSince60},
+     {"status", &SBuildingUpdated::Status, Status, c_once},
+     {"custom_data", &SBuildingUpdated::CustomData, CustomData, c_atMostOnce | c_ifGiven}}};
 
 template <>
 const SKind<SStartScanning> c_kind<SStartScanning>{
     MakeRTTI("CMessageStartScanning"),
     "Start Scanning",
-    {{"id", &SStartScanning::ID, PlainText, Once},
-     {"scanner", &SStartScanning::Scanner, NamedReference, AtMostOnce},
-     {"left_ear", &SStartScanning::LeftEar, ScanningEar, AtMostOnce},
-     {"right_ear", &SStartScanning::RightEar, ScanningEar, AtMostOnce},
-     {"response_channel", &SStartScanning::ResponseChannel, ResponseChannel, AtMostOnce}}};
+    {{"id", &SStartScanning::ID, PlainText, c_once},
+     {"scanner", &SStartScanning::Scanner, NamedReference, c_atMostOnce},
+     {"left_ear", &SStartScanning::LeftEar, ScanningEar, c_atMostOnce},
+     {"right_ear", &SStartScanning::RightEar, ScanningEar, c_atMostOnce},
+     {"response_channel", &SStartScanning::ResponseChannel, ResponseChannel, c_atMostOnce}}};
 
 template <>
 const SKind<SScanningUpdated> c_kind<SScanningUpdated>{
     MakeRTTI("CMessageScanningUpdated"),
     "Scanning Updated",
-    {{"id", &SScanningUpdated::ID, PlainText, Once},
-     {"scanner", &SScanningUpdated::Scanner, NamedReference, Once},
-     {"left_ear", &SScanningUpdated::LeftEar, ScanningEar, AtMostOnce | IfFinished},
-     {"right_ear", &SScanningUpdated::RightEar, ScanningEar, AtMostOnce | IfFinished},
-     {"status", &SScanningUpdated::Status, Status, Once}}};
+    {{"id", &SScanningUpdated::ID, PlainText, c_once},
+     {"scanner", &SScanningUpdated::Scanner, NamedReference, c_once},
+     {"left_ear", &SScanningUpdated::LeftEar, ScanningEar, c_atMostOnce | c_ifFinished},
+     {"right_ear", &SScanningUpdated::RightEar, ScanningEar, c_atMostOnce | c_ifFinished},
+     {"status", &SScanningUpdated::Status, Status, c_once}}};
 
 template <class Ear>
 std::vector<SElement<SDesigningJob<Ear>>> MakeDesigningJob(const SPart<Ear>& ear) {
   using Job = SDesigningJob<Ear>;
-  return {{"id", &Job::ID, PlainText, Once},
-          {"file", &Job::File, PlainText, Once | OptionalSince50},
-          {"comment", &Job::Comment, TextWithMode, AtMostOnce},
-          {"left_ear", &Job::LeftEar, ear, AtMostOnce},
-          {"right_ear", &Job::RightEar, ear, AtMostOnce},
-          {"pdf_3d", &Job::Pdf3DFile, FileReference, AtMostOnce},
-          {"response_channel", &Job::ResponseChannel, ResponseChannel, AtMostOnce},
-          {"custom_data", &Job::CustomData, CustomData, AtMostOnce},
-          {"experimental", &Job::Experimental, Configurations, AtMostOnce}};
+  return {{"id", &Job::ID, PlainText, c_once},
+          {"file", &Job::File, PlainText, c_once | c_optionalSince50},
+          {"comment", &Job::Comment, TextWithMode, c_atMostOnce},
+          {"left_ear", &Job::LeftEar, ear, c_atMostOnce},
+          {"right_ear", &Job::RightEar, ear, c_atMostOnce},
+          {"pdf_3d", &Job::Pdf3DFile, FileReference, c_atMostOnce},
+          {"response_channel", &Job::ResponseChannel, ResponseChannel, c_atMostOnce},
+          {"custom_data", &Job::CustomData, CustomData, c_atMostOnce},
+          {"experimental", &Job::Experimental, Configurations, c_atMostOnce}};
 }
 template <>
 const SKind<SStartDesigning> c_kind<SStartDesigning>{MakeRTTI("CMessageStartDesigning"), "Start Designing",
@@ -183,32 +187,33 @@ template <>
 const SKind<SDesigningUpdated> c_kind<SDesigningUpdated>{
     MakeRTTI("CMessageDesigningUpdated"),
     "Designing Updated",
-    {{"id", &SDesigningUpdated::ID, PlainText, Once},
-     {"file", &SDesigningUpdated::File, PlainText, AtMostOnce | IfSaved},
-     {"comment", &SDesigningUpdated::Comment, TextWithMode, AtMostOnce | IfSaved | IfGiven},
-     {"left_ear", &SDesigningUpdated::LeftEar, DesigningUpdatedEar, AtMostOnce | IfFinished},
-     {"right_ear", &SDesigningUpdated::RightEar, DesigningUpdatedEar, AtMostOnce | IfFinished},
-     {"pdf_3d", &SDesigningUpdated::Pdf3DFile, FileReference, AtMostOnce | IfFinished | IfGiven | WrittenSince60},
-     {"status", &SDesigningUpdated::Status, Status, Once},
-     {"custom_data", &SDesigningUpdated::CustomData, CustomData, AtMostOnce | IfGiven}}};
+    {{"id", &SDesigningUpdated::ID, PlainText, c_once},
+     {"file", &SDesigningUpdated::File, PlainText, c_atMostOnce | c_ifSaved},
+     {"comment", &SDesigningUpdated::Comment, TextWithMode, c_atMostOnce | c_ifSaved | c_ifGiven},
+     {"left_ear", &SDesigningUpdated::LeftEar, DesigningUpdatedEar, c_atMostOnce | c_ifFinished},
+     {"right_ear", &SDesigningUpdated::RightEar, DesigningUpdatedEar, c_atMostOnce | c_ifFinished},
+     {"pdf_3d", &SDesigningUpdated::Pdf3DFile, FileReference,
+      c_atMostOnce | c_ifFinished | c_ifGiven | c_writtenSince60},
+     {"status", &SDesigningUpdated::Status, Status, c_once},
+     {"custom_data", &SDesigningUpdated::CustomData, CustomData, c_atMostOnce | c_ifGiven}}};
 
 template <>
 const SKind<SStartViewing> c_kind<SStartViewing>{
     MakeRTTI("CMessageStartViewing"),
     "Start Viewing",
-    {{"id", &SStartViewing::ID, PlainText, Once},
-     {"file", &SStartViewing::File, PlainText, AtMostOnce},
-     {"response_channel", &SStartViewing::ResponseChannel, ResponseChannel, AtMostOnce},
-     {"custom_data", &SStartViewing::CustomData, CustomData, AtMostOnce}}};
+    {{"id", &SStartViewing::ID, PlainText, c_once},
+     {"file", &SStartViewing::File, PlainText, c_atMostOnce},
+     {"response_channel", &SStartViewing::ResponseChannel, ResponseChannel, c_atMostOnce},
+     {"custom_data", &SStartViewing::CustomData, CustomData, c_atMostOnce}}};
 
 template <>
 const SKind<SViewingUpdated> c_kind<SViewingUpdated>{
     MakeRTTI("CMessageViewingUpdated"),
     "Viewing Updated",
-    {{"id", &SViewingUpdated::ID, PlainText, Once},
-     {"file", &SViewingUpdated::File, PlainText, AtMostOnce | IfSaved},
-     {"status", &SViewingUpdated::Status, Status, Once},
-     {"custom_data", &SViewingUpdated::CustomData, CustomData, AtMostOnce | IfGiven}}};
+    {{"id", &SViewingUpdated::ID, PlainText, c_once},
+     {"file", &SViewingUpdated::File, PlainText, c_atMostOnce | c_ifSaved},
+     {"status", &SViewingUpdated::Status, Status, c_once},
+     {"custom_data", &SViewingUpdated::CustomData, CustomData, c_atMostOnce | c_ifGiven}}};
 
 /// A scanning or designing job is for at least one ear.
 template <class Fields>

@@ -37,8 +37,8 @@ bool Validate(const char* parent, const Nodes& nodes, const std::vector<SNodeSpe
   }
   for (size_t i = 0; i < specs.size(); ++i) {
     const auto& [name, flags] = specs[i];
-    if (counts[i] == 0 && !(flags & MayBeMissing)) return add(texts.missingKind, texts.missing, name);
-    if (counts[i] > 1 && !(flags & MayRepeat)) return add(texts.unknownKind, texts.repeated, name);
+    if (counts[i] == 0 && !(flags & c_mayBeMissing)) return add(texts.missingKind, texts.missing, name);
+    if (counts[i] > 1 && !(flags & c_mayRepeat)) return add(texts.unknownKind, texts.repeated, name);
   }
   return true;
 }

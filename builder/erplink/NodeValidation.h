@@ -11,7 +11,7 @@ namespace ERPLink {
 class CIssueTracker;
 
 /// How often an attribute or child may stand in its element.
-inline constexpr unsigned Once = 1, MayRepeat = 2, MayBeMissing = 4, AtMostOnce = 5, AnyNumber = 6;
+inline constexpr unsigned c_once = 1, c_mayRepeat = 2, c_mayBeMissing = 4, c_atMostOnce = 5, c_anyNumber = 6;
 
 struct SNodeSpec {
   const char* Name;

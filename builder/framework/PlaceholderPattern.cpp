@@ -40,14 +40,14 @@ bool CPlaceholderPattern::Compile(const QString& text, const Texts& matchPattern
   *this = {};
   // All of them must be valid, also those that the template does not use.
   for (const auto& entry : namedPatterns) {
-    if (!CPlaceholderPattern().Parse(entry.second, matchPatterns, {})) return false;
+    if (!CPlaceholderPattern().parse(entry.second, matchPatterns, {})) return false;
   }
-  if (!Parse(text, matchPatterns, namedPatterns)) return false;
-  CompileExpressions();
+  if (!parse(text, matchPatterns, namedPatterns)) return false;
+  compileExpressions();
   return true;
 }
 
-bool CPlaceholderPattern::Parse(const QString& text, const Texts& matchPatterns, const Texts& namedPatterns) {
+bool CPlaceholderPattern::parse(const QString& text, const Texts& matchPatterns, const Texts& namedPatterns) {
   matchPatterns_ = matchPatterns;
   if (!AreMarkersBalanced(text)) return false;
 
@@ -59,13 +59,13 @@ bool CPlaceholderPattern::Parse(const QString& text, const Texts& matchPatterns,
     end = hit.capturedEnd();
     const QString body = hit.captured(1);
     const bool isAnonymous = body.isEmpty() || body == "*" || body == "+" || body[0] == '?';
-    if (!(isAnonymous ? AddAnonymous(body) : AddNamed(body, matchPatterns, namedPatterns))) return false;
+    if (!(isAnonymous ? addAnonymous(body) : addNamed(body, matchPatterns, namedPatterns))) return false;
   }
   segments_.push_back({SSegment::Literal, text.mid(end), {}});
   return true;
 }
 
-bool CPlaceholderPattern::AddAnonymous(const QString& body) {
+bool CPlaceholderPattern::addAnonymous(const QString& body) {
   const QString name = "_" + QString::number(segments_.size() / 2);  // literals and placeholders take turns
   QString& expression = matchPatterns_[name];
   if (body.startsWith('?')) {
@@ -78,7 +78,7 @@ bool CPlaceholderPattern::AddAnonymous(const QString& body) {
   return true;
 }
 
-bool CPlaceholderPattern::AddNamed(const QString& body, const Texts& matchPatterns, const Texts& namedPatterns) {
+bool CPlaceholderPattern::addNamed(const QString& body, const Texts& matchPatterns, const Texts& namedPatterns) {
   const qsizetype length = std::ranges::find_if_not(body, IsNameCharacter) - body.begin();
   const QString name = body.left(length);
   if (length == 0 || !name[0].isLetter()) return false;
@@ -101,12 +101,12 @@ bool CPlaceholderPattern::AddNamed(const QString& body, const Texts& matchPatter
   Texts others = namedPatterns;  // never itself, so that this ends
   others.erase(name);
   auto pattern = std::make_unique<CPlaceholderPattern>();
-  if (!pattern->Parse(named->second, matchPatterns, others)) return false;
+  if (!pattern->parse(named->second, matchPatterns, others)) return false;
   namedPatterns_[name] = std::move(pattern);
   return true;
 }
 
-void CPlaceholderPattern::CompileExpressions() {
+void CPlaceholderPattern::compileExpressions() {
   QStringList names;
   const QRegularExpression whole = MakeFullMatch(BuildMatchExpression(names));
   if (whole.isValid()) expression_ = whole;

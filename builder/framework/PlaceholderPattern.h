@@ -70,10 +70,10 @@ class CPlaceholderPattern {
     QString name;
   };
 
-  bool Parse(const QString& text, const Texts& matchPatterns, const Texts& namedPatterns);
-  bool AddAnonymous(const QString& body);
-  bool AddNamed(const QString& body, const Texts& matchPatterns, const Texts& namedPatterns);
-  void CompileExpressions();
+  bool parse(const QString& text, const Texts& matchPatterns, const Texts& namedPatterns);
+  bool addAnonymous(const QString& body);
+  bool addNamed(const QString& body, const Texts& matchPatterns, const Texts& namedPatterns);
+  void compileExpressions();
   QString BuildMatchExpression(QStringList& names) const;
 
   std::vector<SSegment> segments_;

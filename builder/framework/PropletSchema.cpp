@@ -29,7 +29,7 @@ bool KvPropletSchema::Repair(KvPropletData& data) const {
 }
 
 void KvPropletSchema::Convert(const KvPropletData& source, KvPropletData& target) const {
-  RefuseNewer(source);
+  refuseNewer(source);
   root_->Convert(source, target);
   target.Set(c_versionKey, GetVersion());
 }
@@ -40,11 +40,11 @@ void KvPropletSchema::WriteAttributes(KvPropletData& data) const {
 }
 
 void KvPropletSchema::ReadAttributes(const KvPropletData& data) {
-  RefuseNewer(data);
+  refuseNewer(data);
   root_->ReadAttributes(data);
 }
 
-void KvPropletSchema::RefuseNewer(const KvPropletData& data) const {
+void KvPropletSchema::refuseNewer(const KvPropletData& data) const {
   if (GetStoredVersion(data) > GetVersion()) {
     throw CbExceptionWrongFileVersion("The " + root_->GetCaption() + " were stored by a newer version.");
   }
@@ -67,7 +67,7 @@ KvPropletSchemaElements KvPropletSchema::GetElements() const {
   return elements;
 }
 
-void KvPropletSchema::SetVisibilityLevel(QStringView fullKey, int level) {
+void KvPropletSchema::setVisibilityLevel(QStringView fullKey, int level) {
   const QString source = "Schema";
   if (const auto element = FindElement(fullKey)) {
     KvPropletSchemaElement::SCustomMember member = element->GetCustomMember(source);

@@ -41,12 +41,12 @@ class KvPropletSchema {
 
  protected:
   /// For `UpdateCustomMembers`; unknown keys do nothing.
-  void SetMemberEnabled(QStringView fullKey, bool isEnabled) { SetVisibilityLevel(fullKey, isEnabled ? 0 : 1); }
-  void SetMemberVisible(QStringView fullKey, bool isVisible) { SetVisibilityLevel(fullKey, isVisible ? 0 : 2); }
+  void SetMemberEnabled(QStringView fullKey, bool isEnabled) { setVisibilityLevel(fullKey, isEnabled ? 0 : 1); }
+  void SetMemberVisible(QStringView fullKey, bool isVisible) { setVisibilityLevel(fullKey, isVisible ? 0 : 2); }
 
  private:
-  void RefuseNewer(const KvPropletData& data) const;
-  void SetVisibilityLevel(QStringView fullKey, int level);
+  void refuseNewer(const KvPropletData& data) const;
+  void setVisibilityLevel(QStringView fullKey, int level);
 
   std::shared_ptr<KvPropletSchemaGroup> root_;
 };

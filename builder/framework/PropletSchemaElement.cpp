@@ -27,8 +27,8 @@ void KvPropletSchemaElement::SetCustomMember(const QString& source, const SCusto
   customMembers_[source] = member;
 }
 
-int KvPropletSchemaElement::GetLevel(int SCustomMember::*level) const {
-  int highest = parent_ ? parent_->GetLevel(level) : 0;
+int KvPropletSchemaElement::getLevel(int SCustomMember::*level) const {
+  int highest = parent_ ? parent_->getLevel(level) : 0;
   for (const auto& [source, member] : customMembers_) {
     if (!member.isIgnored) highest = std::max(highest, member.*level);
   }
@@ -54,7 +54,7 @@ KvPropletSchemaGroup::~KvPropletSchemaGroup() {
 }
 
 void KvPropletSchemaGroup::InsertElement(std::shared_ptr<KvPropletSchemaElement> element, size_t position) {
-  if (FindBelow(element->key_)) throw CbException("There are two properties '" + element->key_ + "' in one group.");
+  if (findBelow(element->key_)) throw CbException("There are two properties '" + element->key_ + "' in one group.");
   if (KvPropletSchemaGroup* const old = element->parent_) std::erase(old->elements_, element);
   element->parent_ = this;
   elements_.insert(elements_.begin() + std::min(position, elements_.size()), std::move(element));
@@ -66,18 +66,18 @@ void KvPropletSchemaGroup::AddElements(const KvPropletSchemaElements& elements) 
 
 std::shared_ptr<KvPropletSchemaElement> KvPropletSchemaGroup::FindElement(QStringView fullKey) const {
   const QString prefix = GetFullKey() + '.';
-  return fullKey.startsWith(prefix) ? FindBelow(fullKey.mid(prefix.size())) : nullptr;
+  return fullKey.startsWith(prefix) ? findBelow(fullKey.mid(prefix.size())) : nullptr;
 }
 
 /// The path is the rest of the full key below this group. Keys may hold dots themselves.
-std::shared_ptr<KvPropletSchemaElement> KvPropletSchemaGroup::FindBelow(QStringView path) const {
+std::shared_ptr<KvPropletSchemaElement> KvPropletSchemaGroup::findBelow(QStringView path) const {
   for (const auto& element : elements_) {
     const QString& key = element->key_;
     if (!path.startsWith(key)) continue;
     if (path.size() == key.size()) return element;
     const auto* const group = dynamic_cast<const KvPropletSchemaGroup*>(element.get());
     if (group && path[key.size()] == '.') {
-      if (auto found = group->FindBelow(path.mid(key.size() + 1))) return found;
+      if (auto found = group->findBelow(path.mid(key.size() + 1))) return found;
     }
   }
   return nullptr;
@@ -147,7 +147,7 @@ template <class T>
 bool KvPropletSchemaValue<T>::Validate(const KvPropletData& data, QStringList* invalidKeys) const {
   const QString key = GetFullKey();
   const T* const value = FindUsable<T>(data, key);
-  if (value && IsGood(*value)) return true;
+  if (value && isGood(*value)) return true;
   if (invalidKeys) invalidKeys->append(key);
   return false;
 }
@@ -157,7 +157,7 @@ bool KvPropletSchemaValue<T>::Repair(KvPropletData& data) const {
   const QString key = GetFullKey();
   const T* const stored = FindUsable<T>(data, key);
   T value = stored ? *stored : default_;
-  const bool wasGood = stored && RepairValue(value);
+  const bool wasGood = stored && repairValue(value);
   if (!wasGood) data.SetValue(key, value);
   return wasGood;
 }
@@ -167,7 +167,7 @@ void KvPropletSchemaValue<T>::Convert(const KvPropletData& source, KvPropletData
   const QString key = GetFullKey();
   const T* const stored = FindUsable<T>(source, key);
   T value = stored ? *stored : default_;
-  if (stored) RepairValue(value);
+  if (stored) repairValue(value);
   target.SetValue(key, value);
 }
 
@@ -188,13 +188,13 @@ KvPropletSchemaNumber<T>::KvPropletSchemaNumber(QStringView key, QString caption
       unit_(std::move(unit)) {}
 
 template <class T>
-bool KvPropletSchemaNumber<T>::IsGood(const T& value) const {
+bool KvPropletSchemaNumber<T>::isGood(const T& value) const {
   return minimum_ <= value && value <= maximum_;
 }
 
 template <class T>
-bool KvPropletSchemaNumber<T>::RepairValue(T& value) const {
-  const bool wasGood = IsGood(value);
+bool KvPropletSchemaNumber<T>::repairValue(T& value) const {
+  const bool wasGood = isGood(value);
   if (!wasGood) value = value < minimum_ ? minimum_ : maximum_;
   return wasGood;
 }
@@ -247,7 +247,7 @@ KvPropletSchemaFile::KvPropletSchemaFile(QStringView key, QString caption, QStri
   if (!canBeEmpty_ && GetDefault().isEmpty()) throw CbException("A file property needs a default path.");
 }
 
-bool KvPropletSchemaFile::IsGood(const QString& path) const {
+bool KvPropletSchemaFile::isGood(const QString& path) const {
   if (path.isEmpty()) return canBeEmpty_;
   const QString extension = KvFileSystem::SplitPath(KvFileSystem::FromForeign(path)).extension;
   return std::ranges::any_of(filters_, [&](const SFilter& filter) {
@@ -255,8 +255,8 @@ bool KvPropletSchemaFile::IsGood(const QString& path) const {
   });
 }
 
-bool KvPropletSchemaFile::RepairValue(QString& path) const {
-  if (IsGood(path)) return true;
+bool KvPropletSchemaFile::repairValue(QString& path) const {
+  if (isGood(path)) return true;
   if (path.isEmpty()) {
     path = GetDefault();
   } else {
@@ -273,7 +273,7 @@ KvPropletSchemaMultiString::KvPropletSchemaMultiString(QStringView key, QString 
     : KvPropletSchemaValue(key, std::move(caption), std::move(description), defaultValue),
       options_(std::move(options)) {
   if (options_.empty()) throw CbException("A choice needs options.");
-  if (!IsGood(defaultValue)) SetDefault(options_.front().value);
+  if (!isGood(defaultValue)) setDefault(options_.front().value);
 }
 
 bool KvPropletSchemaMultiString::HasOption(QStringView value) const {
@@ -286,12 +286,12 @@ const KvPropletSchemaMultiString::SOption& KvPropletSchemaMultiString::FindOptio
   return *found;
 }
 
-bool KvPropletSchemaMultiString::IsGood(const QString& value) const {
+bool KvPropletSchemaMultiString::isGood(const QString& value) const {
   return HasOption(value) && IsOptionEnabled(value);
 }
 
-bool KvPropletSchemaMultiString::RepairValue(QString& value) const {
-  const bool wasGood = IsGood(value);
+bool KvPropletSchemaMultiString::repairValue(QString& value) const {
+  const bool wasGood = isGood(value);
   if (!wasGood) value = GetDefault();
   return wasGood;
 }

@@ -35,8 +35,8 @@ class KvPropletSchemaElement {
   SCustomMember GetCustomMember(const QString& source) const;
   void SetCustomMember(const QString& source, const SCustomMember& member);
   /// The highest level of any source, here and above.
-  int GetLockLevel() const { return GetLevel(&SCustomMember::lockLevel); }
-  int GetVisibilityLevel() const { return GetLevel(&SCustomMember::visibilityLevel); }
+  int GetLockLevel() const { return getLevel(&SCustomMember::lockLevel); }
+  int GetVisibilityLevel() const { return getLevel(&SCustomMember::visibilityLevel); }
   bool IsEnabled() const { return GetLockLevel() == 0 && GetVisibilityLevel() == 0; }
   bool IsVisible() const { return GetVisibilityLevel() < 2; }
 
@@ -61,7 +61,7 @@ class KvPropletSchemaElement {
 
  private:
   friend class KvPropletSchemaGroup;
-  int GetLevel(int SCustomMember::*level) const;
+  int getLevel(int SCustomMember::*level) const;
 
   QString key_, caption_, description_;
   KvPropletSchemaGroup* parent_ = nullptr;
@@ -99,7 +99,7 @@ class KvPropletSchemaGroup : public KvPropletSchemaElement {
   void ReadAttributes(const KvPropletData& data) override;
 
  private:
-  std::shared_ptr<KvPropletSchemaElement> FindBelow(QStringView path) const;
+  std::shared_ptr<KvPropletSchemaElement> findBelow(QStringView path) const;
 
   KvPropletSchemaElements elements_;
 };
@@ -119,10 +119,10 @@ class KvPropletSchemaValue : public KvPropletSchemaElement {
   void Convert(const KvPropletData& source, KvPropletData& target) const override;
 
  protected:
-  virtual bool IsGood(const T&) const { return true; }
+  virtual bool isGood(const T&) const { return true; }
   /// Makes a present value good; false when it was not.
-  virtual bool RepairValue(T&) const { return true; }
-  void SetDefault(T value) { default_ = std::move(value); }
+  virtual bool repairValue(T&) const { return true; }
+  void setDefault(T value) { default_ = std::move(value); }
 
  private:
   T default_;
@@ -195,8 +195,8 @@ class KvPropletSchemaFile : public KvPropletSchemaValue<QString> {
   }
 
  protected:
-  bool IsGood(const QString& path) const override;
-  bool RepairValue(QString& path) const override;
+  bool isGood(const QString& path) const override;
+  bool repairValue(QString& path) const override;
 
  private:
   bool canBeEmpty_;
@@ -220,8 +220,8 @@ class KvPropletSchemaNumber : public KvPropletSchemaValue<T> {
   void ReadAttributes(const KvPropletData& data) override;
 
  protected:
-  bool IsGood(const T& value) const override;
-  bool RepairValue(T& value) const override;
+  bool isGood(const T& value) const override;
+  bool repairValue(T& value) const override;
 
  private:
   T increment_, minimum_, maximum_;
@@ -277,8 +277,8 @@ class KvPropletSchemaMultiString : public KvPropletSchemaValue<QString> {
   void ReadAttributes(const KvPropletData& data) override;
 
  protected:
-  bool IsGood(const QString& value) const override;
-  bool RepairValue(QString& value) const override;
+  bool isGood(const QString& value) const override;
+  bool repairValue(QString& value) const override;
 
  private:
   std::vector<SOption> options_;
@@ -299,7 +299,7 @@ class KvPropletSchemaCallbackString : public KvPropletSchemaValue<QString> {
   }
 
  protected:
-  bool IsGood(const QString& value) const override { return validator_(value); }
+  bool isGood(const QString& value) const override { return validator_(value); }
 
  private:
   ListProvider listProvider_;

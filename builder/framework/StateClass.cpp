@@ -40,14 +40,14 @@ void CStateCore::Attach(CStateCore& child) {
 const CStateHash& CStateCore::GetHash() {
   if (invalid_) {
     hashed_ = true;
-    UpdateContent();
-    StoreHash();
+    updateContent();
+    storeHash();
   }
   return hash_;
 }
 
-void CStateCore::StoreHash() {
-  const CStateHash hash = HashContent();
+void CStateCore::storeHash() {
+  const CStateHash hash = hashContent();
   if (hash != hash_) {
     hash_ = hash;
     changed_ = true;
@@ -58,16 +58,16 @@ void CStateCore::StoreHash() {
 void CStateCore::ClearChanged() {
   if (!hashed_ && !changed_) return;
   hashed_ = changed_ = false;
-  ClearContent();
+  clearContent();
 }
 
 QString CStateCore::Dump(const QString& indent) const {
   QString out = indent + QString::number(id_) + (invalid_ ? " [INVALID]" : "") + (changed_ ? " [CHANGED]" : "") + "\n";
-  DumpContent(out, indent);
+  dumpContent(out, indent);
   return out;
 }
 
-CStateHash CStateClass::HashContent() const {
+CStateHash CStateClass::hashContent() const {
   CStateHash hash;
   for (const CStateCore* member = firstMember_; member; member = member->nextMember_) {
     hash.Combine(member->ComputeHash());
@@ -75,27 +75,27 @@ CStateHash CStateClass::HashContent() const {
   return hash;
 }
 
-void CStateClass::HashMembers() {
+void CStateClass::hashMembers() {
   for (CStateCore* member = firstMember_; member; member = member->nextMember_) member->GetHash();
 }
 
-void CStateClass::UpdateContent() {
-  HashMembers();
+void CStateClass::updateContent() {
+  hashMembers();
   try {
-    if (UpdateDerived()) HashMembers();
+    if (UpdateDerived()) hashMembers();
   } catch (...) {
     // Valid all the same, or the same failure would come back in every cycle.
-    HashMembers();
-    StoreHash();
+    hashMembers();
+    storeHash();
     throw;
   }
 }
 
-void CStateClass::ClearContent() {
+void CStateClass::clearContent() {
   for (CStateCore* member = firstMember_; member; member = member->nextMember_) member->ClearChanged();
 }
 
-void CStateClass::DumpContent(QString& out, const QString& indent) const {
+void CStateClass::dumpContent(QString& out, const QString& indent) const {
   for (const CStateCore* member = firstMember_; member; member = member->nextMember_) {
     out += member->Dump(indent + "\t" + GetTypeName(typeid(*member)) + ":\t");
   }
@@ -108,10 +108,10 @@ CStateClass& CStateArrayCore::InsertElement(size_t index, Element element) {
   return inserted;
 }
 
-CStateArrayCore::Element CStateArrayCore::TakeElement(size_t index) {
+CStateArrayCore::Element CStateArrayCore::takeElement(size_t index) {
   Element element = std::move(elements_.at(index));
   elements_.erase(elements_.begin() + index);
-  Detach(*element);
+  detach(*element);
   Invalidate();
   return element;
 }
@@ -121,25 +121,25 @@ void CStateArrayCore::Clear() {
   Invalidate();
 }
 
-void CStateArrayCore::Remove(size_t index) { TakeElement(index); }
+void CStateArrayCore::Remove(size_t index) { takeElement(index); }
 
-void CStateArrayCore::Move(size_t from, size_t to) { InsertElement(to, TakeElement(from)); }
+void CStateArrayCore::Move(size_t from, size_t to) { InsertElement(to, takeElement(from)); }
 
-CStateHash CStateArrayCore::HashContent() const {
+CStateHash CStateArrayCore::hashContent() const {
   CStateHash hash;
   for (const Element& element : elements_) hash.Combine(element->ComputeHash());
   return hash;
 }
 
-void CStateArrayCore::UpdateContent() {
+void CStateArrayCore::updateContent() {
   for (const Element& element : elements_) element->GetHash();
 }
 
-void CStateArrayCore::ClearContent() {
+void CStateArrayCore::clearContent() {
   for (const Element& element : elements_) element->ClearChanged();
 }
 
-void CStateArrayCore::DumpContent(QString& out, const QString& indent) const {
+void CStateArrayCore::dumpContent(QString& out, const QString& indent) const {
   for (size_t i = 0; i < elements_.size(); ++i) {
     out += elements_[i]->Dump(indent + "\t" + QString::number(i) + ":\t");
   }

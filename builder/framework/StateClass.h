@@ -29,7 +29,7 @@ class CStateCore {
   const CStateHash& GetStoredHash() const { return hash_; }
 
   /// The hash of the present content. Stores nothing, and costs nothing while the node is valid.
-  CStateHash ComputeHash() const { return invalid_ ? HashContent() : hash_; }
+  CStateHash ComputeHash() const { return invalid_ ? hashContent() : hash_; }
   /// Brings the node and what is below it up to date, derived members included.
   const CStateHash& GetHash();
   void Invalidate();
@@ -43,16 +43,16 @@ class CStateCore {
   CStateCore& operator=(const CStateCore&);  // for classes that copy the content: marks the node
 
   void Attach(CStateCore& child);  // for containers
-  static void Detach(CStateCore& child) { child.parent_ = nullptr; }
+  static void detach(CStateCore& child) { child.parent_ = nullptr; }
 
-  virtual CStateHash HashContent() const = 0;
-  virtual void UpdateContent() {}
-  virtual void ClearContent() {}
-  virtual void DumpContent(QString&, const QString& /*indent*/) const {}
+  virtual CStateHash hashContent() const = 0;
+  virtual void updateContent() {}
+  virtual void clearContent() {}
+  virtual void dumpContent(QString&, const QString& /*indent*/) const {}
 
  private:
   friend class CStateClass;
-  void StoreHash();
+  void storeHash();
 
   CStateCore* parent_ = nullptr;
   CStateCore* nextMember_ = nullptr;  // of the same class, in order of declaration
@@ -90,14 +90,14 @@ class CStateClass : public CStateCore {
   /// and tell by `IsChanged` what is new. Returns whether it wrote anything.
   virtual bool UpdateDerived() { return false; }
 
-  CStateHash HashContent() const override;
-  void UpdateContent() override;
-  void ClearContent() override;
-  void DumpContent(QString& out, const QString& indent) const override;
+  CStateHash hashContent() const override;
+  void updateContent() override;
+  void clearContent() override;
+  void dumpContent(QString& out, const QString& indent) const override;
 
  private:
   friend class CStateCore;
-  void HashMembers();
+  void hashMembers();
 
   CStateCore* firstMember_ = nullptr;
   CStateCore* lastMember_ = nullptr;
@@ -141,7 +141,7 @@ class CStateAtom : public CStateCore {
   requires(!std::is_base_of_v<CStateCore, U>) bool operator==(const U& value) const { return value_ == value; }
 
  protected:
-  CStateHash HashContent() const override { return HashValue(value_); }
+  CStateHash hashContent() const override { return HashValue(value_); }
 
  private:
   T value_;
@@ -168,12 +168,12 @@ class CStateArrayCore : public CStateCore {
 
   using CStateCore::CStateCore;
   CStateClass& InsertElement(size_t index, Element element);
-  Element TakeElement(size_t index);
+  Element takeElement(size_t index);
 
-  CStateHash HashContent() const override;
-  void UpdateContent() override;
-  void ClearContent() override;
-  void DumpContent(QString& out, const QString& indent) const override;
+  CStateHash hashContent() const override;
+  void updateContent() override;
+  void clearContent() override;
+  void dumpContent(QString& out, const QString& indent) const override;
 
   std::vector<Element> elements_;
 };
@@ -259,7 +259,7 @@ class CStateArray : public CStateArrayCore {
   T& Insert(size_t index, std::unique_ptr<T> element = std::make_unique<T>()) {
     return static_cast<T&>(InsertElement(index, std::move(element)));
   }
-  std::unique_ptr<T> Take(size_t index) { return std::unique_ptr<T>(static_cast<T*>(TakeElement(index).release())); }
+  std::unique_ptr<T> Take(size_t index) { return std::unique_ptr<T>(static_cast<T*>(takeElement(index).release())); }
 };
 
 }  // namespace ReactiveState

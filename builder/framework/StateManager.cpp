@@ -28,11 +28,11 @@ CStateManagerCore::~CStateManagerCore() = default;
 
 void CStateManagerCore::SetWakeUp(std::function<void()> wakeUp) { WakeUpHook() = std::move(wakeUp); }
 
-QString CStateManagerCore::DescribeAction(const std::type_info& type, const QString& arguments) {
+QString CStateManagerCore::describeAction(const std::type_info& type, const QString& arguments) {
   return GetTypeName(type) + (arguments.isEmpty() ? "()" : "( " + arguments + " )");
 }
 
-void CStateManagerCore::Enqueue(std::unique_ptr<CStateActionCore> action) {
+void CStateManagerCore::enqueue(std::unique_ptr<CStateActionCore> action) {
   {
     const std::lock_guard lock(queueLock_);
     queue_.push_back(std::move(action));
@@ -40,7 +40,7 @@ void CStateManagerCore::Enqueue(std::unique_ptr<CStateActionCore> action) {
   WakeUp();
 }
 
-bool CStateManagerCore::HasWork() {
+bool CStateManagerCore::hasWork() {
   if (!newSubscriptions_.empty() || root_->IsInvalid()) return true;  // a subscriber came or wrote during the cycle
   const std::lock_guard lock(queueLock_);
   return !queue_.empty();
@@ -68,7 +68,7 @@ void CStateManagerCore::RunActions() {
   }
 }
 
-void CStateManagerCore::RunNow(const std::function<void()>& work) {
+void CStateManagerCore::runNow(const std::function<void()>& work) {
   if (runningActions_ == 0 && !isUpdating_) RunActions();
   const QScopedValueRollback running(runningActions_, runningActions_ + 1);
   work();
@@ -78,7 +78,7 @@ bool CStateManagerCore::Update() {
   if (runningActions_ > 0 || isUpdating_) return false;
   for (int cycle = 0; cycle < 8; ++cycle) {
     UpdateCycle();
-    if (!HasWork()) return false;
+    if (!hasWork()) return false;
   }
   return true;
 }
@@ -96,8 +96,8 @@ bool CStateManagerCore::UpdateCycle() {
   }
   CFailures failures;
   const bool hasChanged = root_->IsChanged();
-  if (hasChanged) NotifyChanged(failures);
-  if (!newSubscriptions_.empty()) NotifyNew(failures);
+  if (hasChanged) notifyChanged(failures);
+  if (!newSubscriptions_.empty()) notifyNew(failures);
   if (hasChanged) std::erase_if(subscriptions_, [](const auto& record) { return record->hasEnded; });
   // What a subscriber wrote may be hashed already, and the others have yet to see it as changed.
   if (!root_->IsInvalid()) root_->ClearChanged();
@@ -105,7 +105,7 @@ bool CStateManagerCore::UpdateCycle() {
   return hasChanged;
 }
 
-void CStateManagerCore::NotifyChanged(CFailures& failures) {
+void CStateManagerCore::notifyChanged(CFailures& failures) {
   // Records and not references: subscribers may subscribe, end and die while they are called.
   std::vector<std::shared_ptr<Record>> changed;
   for (const std::shared_ptr<Record>& record : subscriptions_) {
@@ -120,7 +120,7 @@ void CStateManagerCore::NotifyChanged(CFailures& failures) {
   }
 }
 
-void CStateManagerCore::NotifyNew(CFailures& failures) {
+void CStateManagerCore::notifyNew(CFailures& failures) {
   const QScopedValueRollback initial(isInitialNotification_, true);
   for (const std::shared_ptr<Record>& record : std::exchange(newSubscriptions_, {})) {
     if (record->hasEnded) continue;
@@ -132,7 +132,7 @@ void CStateManagerCore::NotifyNew(CFailures& failures) {
   }
 }
 
-CSubscription CStateManagerCore::AddSubscription(std::function<CStateHash(const CStateClass&)> selector,
+CSubscription CStateManagerCore::addSubscription(std::function<CStateHash(const CStateClass&)> selector,
                                                  std::function<void(const CStateClass&)> callback) {
   const auto record = std::make_shared<Record>(Record{std::move(selector), std::move(callback), {}, true, false});
   subscriptions_.push_back(record);

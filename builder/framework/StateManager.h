@@ -83,23 +83,23 @@ class CStateManagerCore {
  protected:
   CStateManagerCore(QString name, std::unique_ptr<CStateClass> root);
 
-  void Enqueue(std::unique_ptr<CStateActionCore> action);
+  void enqueue(std::unique_ptr<CStateActionCore> action);
   /// Runs the work at once, after the waiting actions. Inside an action or a subscriber it goes first: the waiting ones
   /// might take away what is being worked on.
-  void RunNow(const std::function<void()>& work);
-  CSubscription AddSubscription(std::function<CStateHash(const CStateClass&)> selector,
+  void runNow(const std::function<void()>& work);
+  CSubscription addSubscription(std::function<CStateHash(const CStateClass&)> selector,
                                 std::function<void(const CStateClass&)> callback);
-  static QString DescribeAction(const std::type_info& type, const QString& arguments);
+  static QString describeAction(const std::type_info& type, const QString& arguments);
 
   const std::unique_ptr<CStateClass> root_;
 
  private:
   using Record = CSubscription::SRecord;
 
-  bool HasWork();
+  bool hasWork();
   void RunActions();
-  void NotifyChanged(CFailures&);
-  void NotifyNew(CFailures&);
+  void notifyChanged(CFailures&);
+  void notifyNew(CFailures&);
 
   const QString name_;
   std::mutex queueLock_;  // for the queue alone
@@ -128,7 +128,7 @@ class CStateManager : public CStateManagerCore {
   /// The action runs in the next update cycle, in the order of dispatching. From any thread.
   template <class Action>
   void Dispatch(Action action) {
-    Enqueue(std::make_unique<CAction<Action>>(std::move(action)));
+    enqueue(std::make_unique<CAction<Action>>(std::move(action)));
   }
   void DispatchFunction(std::function<void(TRoot&)> function) { Dispatch(SFunctionAction{std::move(function)}); }
 
@@ -141,12 +141,12 @@ class CStateManager : public CStateManagerCore {
   /// The same for a function.
   template <class Function>
   auto Modify(Function&& function) {
-    using Result = decltype(function(Root()));
+    using Result = decltype(function(root()));
     if constexpr (std::is_void_v<Result>) {
-      RunNow([&] { function(Root()); });
+      runNow([&] { function(root()); });
     } else {
       Result result{};
-      RunNow([&] { result = function(Root()); });
+      runNow([&] { result = function(root()); });
       return result;
     }
   }
@@ -156,7 +156,7 @@ class CStateManager : public CStateManagerCore {
   /// and values. It is asked anew in every cycle in which something has changed.
   template <class Selector>
   [[nodiscard]] CSubscription Subscribe(Selector selector, std::function<void(const TRoot&)> callback) {
-    return AddSubscription(
+    return addSubscription(
         [selector = std::move(selector)](const CStateClass& root) {
           return HashValue(selector(static_cast<const TRoot&>(root)));
         },
@@ -176,15 +176,15 @@ class CStateManager : public CStateManagerCore {
     void Run(CStateClass& root) override { action.Execute(static_cast<TRoot&>(root)); }
     QString Describe() const override {
       if constexpr (requires { action.Describe(); }) {
-        return DescribeAction(typeid(Action), action.Describe());
+        return describeAction(typeid(Action), action.Describe());
       } else {
-        return DescribeAction(typeid(Action), {});
+        return describeAction(typeid(Action), {});
       }
     }
     Action action;
   };
 
-  TRoot& Root() { return static_cast<TRoot&>(*root_); }
+  TRoot& root() { return static_cast<TRoot&>(*root_); }
 };
 
 }  // namespace ReactiveState

@@ -34,11 +34,11 @@ class CStateMap : public CStateCore {
   /// Makes a new value when there is none.
   V& operator[](const K& key) {
     std::unique_ptr<V>& value = values_[key];
-    if (!value) Adopt(value, std::make_unique<V>());
+    if (!value) adopt(value, std::make_unique<V>());
     return *value;
   }
   /// Replaces a value that is there.
-  V& Set(const K& key, std::unique_ptr<V> value) { return Adopt(values_[key], std::move(value)); }
+  V& Set(const K& key, std::unique_ptr<V> value) { return adopt(values_[key], std::move(value)); }
   bool Remove(const K& key) {
     if (values_.erase(key) == 0) return false;
     Invalidate();
@@ -50,23 +50,23 @@ class CStateMap : public CStateCore {
   }
 
  protected:
-  CStateHash HashContent() const override {
+  CStateHash hashContent() const override {
     CStateHash hash;
     for (const auto& [key, value] : values_) hash.Combine(ReactiveState::Combine(key, *value));
     return hash;
   }
-  void UpdateContent() override {
+  void updateContent() override {
     for (const auto& entry : values_) entry.second->GetHash();
   }
-  void ClearContent() override {
+  void clearContent() override {
     for (const auto& entry : values_) entry.second->ClearChanged();
   }
-  void DumpContent(QString& out, const QString& indent) const override {
+  void dumpContent(QString& out, const QString& indent) const override {
     for (const auto& [key, value] : values_) out += value->Dump(indent + Text("\t%s:\t", key));
   }
 
  private:
-  V& Adopt(std::unique_ptr<V>& place, std::unique_ptr<V> value) {
+  V& adopt(std::unique_ptr<V>& place, std::unique_ptr<V> value) {
     place = std::move(value);
     Attach(*place);
     return *place;

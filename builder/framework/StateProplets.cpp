@@ -31,9 +31,9 @@ void CStatePropletsCore::SetValues(const vns::KvPropletData& values) {
   Invalidate();
 }
 
-CStateHash CStatePropletsCore::HashContent() const { return HashValue(data_); }
+CStateHash CStatePropletsCore::hashContent() const { return HashValue(data_); }
 
-void CStatePropletsCore::UpdateContent() {
+void CStatePropletsCore::updateContent() {
   bool isAnyChanged = std::erase_if(keys_, [this](const auto& key) { return !data_.HasValue(key.first); }) > 0;
   for (const auto& [key, value] : data_) {
     SKey& known = keys_[key];
@@ -45,11 +45,11 @@ void CStatePropletsCore::UpdateContent() {
   if (isAnyChanged) schema_->UpdateCustomMembers(data_);
 }
 
-void CStatePropletsCore::ClearContent() {
+void CStatePropletsCore::clearContent() {
   for (auto& entry : keys_) entry.second.isChanged = false;
 }
 
-void CStatePropletsCore::DumpContent(QString& out, const QString& indent) const {
+void CStatePropletsCore::dumpContent(QString& out, const QString& indent) const {
   for (const auto& [key, state] : keys_) out += indent + "\t" + key + (state.isChanged ? " [CHANGED]\n" : "\n");
 }
 

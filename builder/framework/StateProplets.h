@@ -31,10 +31,10 @@ class CStatePropletsCore : public CStateCore {
       : CStateCore(owner), schema_(std::move(schema)), data_(data) {}
   CStatePropletsCore& operator=(const CStatePropletsCore& other);
 
-  CStateHash HashContent() const override;
-  void UpdateContent() override;
-  void ClearContent() override;
-  void DumpContent(QString& out, const QString& indent) const override;
+  CStateHash hashContent() const override;
+  void updateContent() override;
+  void clearContent() override;
+  void dumpContent(QString& out, const QString& indent) const override;
 
  private:
   struct SKey {
@@ -58,7 +58,7 @@ template <class Schema>
 class CStateProplets : public CStatePropletsCore {
  public:
   explicit CStateProplets(CStateClass* owner)
-      : CStatePropletsCore(owner, std::make_unique<Schema>(GetPrototype().schema), GetPrototype().defaults) {}
+      : CStatePropletsCore(owner, std::make_unique<Schema>(getPrototype().schema), getPrototype().defaults) {}
   CStateProplets& operator=(const CStateProplets&) = default;
   CStateProplets& operator=(const vns::KvPropletData& data) {
     Modify() = data;
@@ -72,7 +72,7 @@ class CStateProplets : public CStatePropletsCore {
     Schema schema;
     vns::KvPropletData defaults;
   };
-  static const SPrototype& GetPrototype() {
+  static const SPrototype& getPrototype() {
     static const SPrototype prototype;
     return prototype;
   }

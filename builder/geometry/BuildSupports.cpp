@@ -11,18 +11,18 @@
 namespace Geometry {
 namespace {
 
-constexpr float c_ArmWidth = 0.4f;           // of a cross, in parts of its thickness
-constexpr float c_Shortest = 0.05f;          // mm; of a pillar or a rib
-constexpr float c_RibHeight = 0.8f;          // mm above the baseplate
-constexpr float c_Clearance = 0.4f;          // mm between connectors and the model, so that they never grow together
-constexpr float c_TallPillar = 6;            // mm; from here on pillars of a tree are braced too
-constexpr float c_NeighbourDistance = 1.6f;  // of pillars that struts join, in parts of the minimum distance
+constexpr float c_armWidth = 0.4f;           // of a cross, in parts of its thickness
+constexpr float c_shortest = 0.05f;          // mm; of a pillar or a rib
+constexpr float c_ribHeight = 0.8f;          // mm above the baseplate
+constexpr float c_clearance = 0.4f;          // mm between connectors and the model, so that they never grow together
+constexpr float c_tallPillar = 6;            // mm; from here on pillars of a tree are braced too
+constexpr float c_neighbourDistance = 1.6f;  // of pillars that struts join, in parts of the minimum distance
 
 using Ring = std::vector<CbVector3f>;
 
 /// A cross around a middle, across a direction.
 Ring MakeCross(const CbVector3f& middle, const CbVector3f& direction, float thickness) {
-  const float a = thickness / 2, b = a * c_ArmWidth;
+  const float a = thickness / 2, b = a * c_armWidth;
   const CbMatrix4Rf turn = CbMatrix4Rf::CreateRotationFromTo({0, 0, 1}, direction);
   Ring ring;
   for (const auto& [x, y] : {std::pair{a, -b},
@@ -58,8 +58,8 @@ class CSupportBuilder {
       : options_(options), standing_(index, pose) {}
 
   CTriangulation Run(const std::vector<SSupportPoint>& points) {
-    for (const SSupportPoint& point : points) AddPillar(point);
-    Connect();
+    for (const SSupportPoint& point : points) addPillar(point);
+    connect();
     Transform(mesh_, standing_.GetInverse());
     return std::move(mesh_);
   }
@@ -70,11 +70,11 @@ class CSupportBuilder {
     float top;  // of the straight part
   };
 
-  void AddPillar(const SSupportPoint& point) {
+  void addPillar(const SSupportPoint& point) {
     const CbVector3f end = standing_.ToStanding(point.position), up{0, 0, 1};
-    if (end.z < c_Shortest) return;  // the model itself reaches down to the ground
+    if (end.z < c_shortest) return;  // the model itself reaches down to the ground
     const CbVector3f outwards = standing_.DirectionToStanding(point.direction).GetNormalized();
-    const auto [knee, top, ballRadius] = SPillarWay(end, outwards, point.onModel ? FindFloor(end) : 0, options_);
+    const auto [knee, top, ballRadius] = SPillarWay(end, outwards, point.onModel ? findFloor(end) : 0, options_);
     if (ballRadius > 0) {
       const float size = 2 * ballRadius;
       CTriangulation ball = MakePrimitive(EPrimitiveType::Sphere, {.tessellation = 1});
@@ -83,7 +83,7 @@ class CSupportBuilder {
     }
 
     const bool isSloped = knee != top;
-    const float floor = point.onModel ? FindFloor(isSloped ? knee : end) : 0;
+    const float floor = point.onModel ? findFloor(isSloped ? knee : end) : 0;
     const float ground = std::max(0.0f, floor - options_.penetrationDepth);
     std::vector<Ring> rings{MakeCross({knee.x, knee.y, ground}, up, options_.thicknessAtBaseplate)};
     if (isSloped) rings.push_back(MakeCross(knee, (up - outwards).GetNormalized(), options_.thicknessAtModel));
@@ -93,52 +93,52 @@ class CSupportBuilder {
   }
 
   /// The model's own surface below a place.
-  float FindFloor(const CbVector3f& end) const {
+  float findFloor(const CbVector3f& end) const {
     const float from = end.z - 0.05f;
     const auto hit = standing_.FindFirstHit({end.x, end.y, from}, {0, 0, -1});
     return hit ? from - hit->t : 0;
   }
 
   /// How high something may reach between two pillars without touching the model.
-  float GetRoom(CbVector2f from, CbVector2f to, float width) const {
-    const CbVector2f way = to - from, side = CbVector2f{-way.y, way.x}.GetNormalized() * ((width + c_Clearance) / 2);
-    const int steps = 2 + int(way.Length() / c_Clearance);
+  float getRoom(CbVector2f from, CbVector2f to, float width) const {
+    const CbVector2f way = to - from, side = CbVector2f{-way.y, way.x}.GetNormalized() * ((width + c_clearance) / 2);
+    const int steps = 2 + int(way.Length() / c_clearance);
     float room = std::numeric_limits<float>::infinity();
     for (int i = 0; i <= steps; ++i)
       for (float k : {-1.0f, 0.0f, 1.0f}) {
         const CbVector2f p = from + way * (float(i) / float(steps)) + side * k;
         room = std::min(room, standing_.GetCeiling(p.x, p.y, 0));
       }
-    return room - c_Clearance;
+    return room - c_clearance;
   }
 
-  void Connect() {
+  void connect() {
     if (pillars_.size() < 2 || (options_.connectors == EConnectors::None && !options_.hasOpenings)) return;
     const bool isTree = options_.connectors == EConnectors::MinimumSpanningTree;
     const float width = isTree ? options_.thicknessAtModel + 0.2f : options_.thicknessOfConnectors;
     const float ground = options_.baseplateThickness;
-    std::vector<std::pair<size_t, size_t>> edges = MakeTree();
+    std::vector<std::pair<size_t, size_t>> edges = makeTree();
 
     for (const auto& [a, b] : edges) {
       const SPillar &from = pillars_[a], &to = pillars_[b];
-      const float room = GetRoom(from.foot, to.foot, width), top = std::min({from.top, to.top, room});
+      const float room = getRoom(from.foot, to.foot, width), top = std::min({from.top, to.top, room});
       // A rib within the baseplate carries pillars that stand over one of its openings.
       float height = std::min(ground, room);
-      if (isTree) height = std::min(ground + c_RibHeight, room);
+      if (isTree) height = std::min(ground + c_ribHeight, room);
       if (options_.connectors == EConnectors::Walls) height = top;
-      if (height > c_Shortest) Append(mesh_, MakeBar(from.foot, to.foot, 0, height, 0, height, width));
-      if (isTree && top > ground + c_TallPillar) AddStruts(from, to, top, width);
+      if (height > c_shortest) Append(mesh_, MakeBar(from.foot, to.foot, 0, height, 0, height, width));
+      if (isTree && top > ground + c_tallPillar) addStruts(from, to, top, width);
     }
     if (options_.connectors != EConnectors::DiagonalStruts) return;
-    AddNeighbours(edges);
+    addNeighbours(edges);
     for (const auto& [a, b] : edges) {
       const SPillar &from = pillars_[a], &to = pillars_[b];
-      AddStruts(from, to, std::min({from.top, to.top, GetRoom(from.foot, to.foot, width)}), width);
+      addStruts(from, to, std::min({from.top, to.top, getRoom(from.foot, to.foot, width)}), width);
     }
   }
 
   /// Joins all pillars with the shortest possible connectors.
-  std::vector<std::pair<size_t, size_t>> MakeTree() const {
+  std::vector<std::pair<size_t, size_t>> makeTree() const {
     std::vector<std::pair<size_t, size_t>> edges;
     std::vector<float> distance(pillars_.size(), std::numeric_limits<float>::infinity());
     std::vector<size_t> nearest(pillars_.size());
@@ -158,18 +158,18 @@ class CSupportBuilder {
     return edges;
   }
 
-  void AddNeighbours(std::vector<std::pair<size_t, size_t>>& edges) const {
+  void addNeighbours(std::vector<std::pair<size_t, size_t>>& edges) const {
     const size_t tree = edges.size();
     for (size_t a = 0; a < pillars_.size(); ++a)
       for (size_t b = a + 1; b < pillars_.size(); ++b) {
-        if ((pillars_[a].foot - pillars_[b].foot).Length() > c_NeighbourDistance * options_.minimumDistance) continue;
+        if ((pillars_[a].foot - pillars_[b].foot).Length() > c_neighbourDistance * options_.minimumDistance) continue;
         const auto isSame = [&](const auto& edge) { return std::minmax(edge.first, edge.second) == std::minmax(a, b); };
         if (std::none_of(edges.begin(), edges.begin() + std::ptrdiff_t(tree), isSame)) edges.emplace_back(a, b);
       }
   }
 
   /// From pillar to pillar and back, rising by at most 45 degrees so that they print well, up to `top`.
-  void AddStruts(const SPillar& from, const SPillar& to, float top, float width) {
+  void addStruts(const SPillar& from, const SPillar& to, float top, float width) {
     const float distance = (to.foot - from.foot).Length(), ground = options_.baseplateThickness;
     if (distance < width) return;  // they are one already
     float low = std::max(0.0f, ground - width / 2);
@@ -198,27 +198,27 @@ CTriangulation BuildSupports(const CSpatialIndex& index, const CbMatrix4Rf& pose
 
 CTriangulation MakeModelLabel(const CTriangulation& model, const CSpatialIndex& index, const CbMatrix4Rf& pose,
                               const std::vector<SSupportPoint>& supports, const QString& text) {
-  constexpr float c_Raised = 0.3f, c_Sunk = 0.35f;  // mm; shells have thin walls
-  constexpr float c_MostUneven = 0.35f;             // mm between the surface and a plane below the letters
-  constexpr float c_Steepest = -0.2f;               // of the normal, upwards
-  constexpr uint32_t c_Places = 800;
+  constexpr float c_raised = 0.3f, c_sunk = 0.35f;  // mm; shells have thin walls
+  constexpr float c_mostUneven = 0.35f;             // mm between the surface and a plane below the letters
+  constexpr float c_steepest = -0.2f;               // of the normal, upwards
+  constexpr uint32_t c_places = 800;
   if (text.isEmpty() || model.IsEmpty()) return {};
   const CStandingModel standing(index, pose);
   for (float size : {3.0f, 2.2f, 1.6f}) {
-    const SText letters = MakeText(text, "Arial", size, c_Raised + c_Sunk);
+    const SText letters = MakeText(text, "Arial", size, c_raised + c_sunk);
     if (letters.mesh.IsEmpty()) return {};
     const KvBoundingBox3D box = ComputeBoundingBox(letters.mesh);
     CbMatrix4Rf best;
-    float least = c_MostUneven;
-    for (uint32_t i = 0; i < std::min(c_Places, model.GetTriangleCount()); ++i) {
+    float least = c_mostUneven;
+    for (uint32_t i = 0; i < std::min(c_places, model.GetTriangleCount()); ++i) {
       const auto& t =
-          model.GetTriangles()[uint64_t(i) * model.GetTriangleCount() / std::min(c_Places, model.GetTriangleCount())];
+          model.GetTriangles()[uint64_t(i) * model.GetTriangleCount() / std::min(c_places, model.GetTriangleCount())];
       const auto positions = model.GetPositions();
       const CbVector3f a = positions[t[0]], b = positions[t[1]], c = positions[t[2]];
       const CbVector3f middle = standing.ToStanding((a + b + c) / 3);
       const CbVector3f normal = standing.DirectionToStanding(Cross(b - a, c - a)).GetNormalized();
       // Letters that hang down would start in the air, and nobody reads those in a hollow.
-      if (normal.z < c_Steepest || standing.FindFirstHit(middle + normal * 0.05f, normal)) continue;
+      if (normal.z < c_steepest || standing.FindFirstHit(middle + normal * 0.05f, normal)) continue;
       // Upright on a side; on the top as the operator reads it.
       const CbVector3f up = std::abs(normal.z) < 0.9f ? CbVector3f{0, 0, 1} : CbVector3f{0, -1, 0};
       const CbVector3f down = (normal * Dot(normal, up) - up).GetNormalized(), right = Cross(down, normal);
@@ -243,10 +243,10 @@ CTriangulation MakeModelLabel(const CTriangulation& model, const CSpatialIndex& 
       if (uneven >= least) continue;
       least = uneven;
       const CbVector3f centre = box.GetCenter();
-      best = CbMatrix4Rf::CreateTranslation({-centre.x, -centre.y, -c_Sunk}) *
+      best = CbMatrix4Rf::CreateTranslation({-centre.x, -centre.y, -c_sunk}) *
              CbMatrix4Rf::CreateFromRows(right, down, normal, middle + normal * ((lowest + highest) / 2));
     }
-    if (least == c_MostUneven) continue;
+    if (least == c_mostUneven) continue;
     CTriangulation label = letters.mesh;
     Transform(label, best * standing.GetInverse());
     return label;

@@ -11,11 +11,11 @@ namespace Geometry {
 
 SCoarseMesh Coarsen(std::span<const CbVector3f> positions, std::span<const CTriangulation::Triangle> triangles,
                     float cell) {
-  constexpr float c_MostCells = 200;  // along one side
+  constexpr float c_mostCells = 200;  // along one side
   KvBoundingBox3D box;
   for (const CbVector3f& p : positions) box.Extend(p);
   const CbVector3f size = box.GetSize();
-  cell = std::max(cell, std::max({size.x, size.y, size.z}) / c_MostCells);
+  cell = std::max(cell, std::max({size.x, size.y, size.z}) / c_mostCells);
   const size_t width = size_t(size.x / cell) + 1, height = size_t(size.y / cell) + 1, depth = size_t(size.z / cell) + 1;
 
   SCoarseMesh result;
@@ -26,15 +26,15 @@ SCoarseMesh Coarsen(std::span<const CbVector3f> positions, std::span<const CTria
   }
 
   // The two sides of a thin wall stay apart.
-  std::vector<std::array<uint32_t, 2>> cells(width * height * depth, {c_None, c_None});
+  std::vector<std::array<uint32_t, 2>> cells(width * height * depth, {c_none, c_none});
   std::vector<uint32_t> group(positions.size());
   std::vector<CbVector3f> normals;
   for (size_t i = 0; i < positions.size(); ++i) {
     const CbVector3f p = (positions[i] - box.GetMin()) / cell;
     auto& sides = cells[(size_t(p.z) * height + size_t(p.y)) * width + size_t(p.x)];
-    const bool isOther = sides[0] != c_None && Dot(normals[sides[0]], vertexNormals[i]) < 0;
+    const bool isOther = sides[0] != c_none && Dot(normals[sides[0]], vertexNormals[i]) < 0;
     uint32_t& index = sides[isOther];
-    if (index == c_None) {
+    if (index == c_none) {
       index = uint32_t(normals.size());
       normals.emplace_back();
     }

@@ -10,18 +10,18 @@
 namespace Geometry {
 namespace {
 
-constexpr uint32_t c_Triangles = 1800;
-constexpr float c_Slack = 0.12f;            // mm; coarse meshes touch before the real ones do
-constexpr float c_ContactDistance = 0.08f;  // mm at which bodies begin to push, a little less: nobody rests outside
-constexpr float c_WidestPillar = 3;         // mm
-constexpr float c_WallThickness = 20;       // mm; nothing tunnels through in one step
+constexpr uint32_t c_triangles = 1800;
+constexpr float c_slack = 0.12f;            // mm; coarse meshes touch before the real ones do
+constexpr float c_contactDistance = 0.08f;  // mm at which bodies begin to push, a little less: nobody rests outside
+constexpr float c_widestPillar = 3;         // mm
+constexpr float c_wallThickness = 20;       // mm; nothing tunnels through in one step
 
-float GetSwelling(float minimumDistance) { return std::max(0.0f, minimumDistance / 2 - c_Slack); }
+float GetSwelling(float minimumDistance) { return std::max(0.0f, minimumDistance / 2 - c_slack); }
 
 /// Each pillar as a box. What joins them lies between them anyway.
 void AppendPillars(CTriangulation& body, const CTriangulation& supports, const CbMatrix4Rf& pose) {
   for (const KvBoundingBox3D& box : ComputeComponentBoxes(supports, FindComponents(supports), pose)) {
-    if (box.GetWidth() > c_WidestPillar || box.GetHeight() > c_WidestPillar || box.GetMin().z > 0.1f) continue;
+    if (box.GetWidth() > c_widestPillar || box.GetHeight() > c_widestPillar || box.GetMin().z > 0.1f) continue;
     CTriangulation pillar = MakeVolume({.width = box.GetWidth(), .depth = box.GetHeight(), .height = box.GetDepth()});
     Transform(pillar, CbMatrix4Rf::CreateTranslation(box.GetMin()));
     Append(body, pillar);
@@ -35,7 +35,7 @@ CTriangulation MakeCollisionGeometry(const CTriangulation& model, const CTriangu
   CTriangulation body(std::vector(model.GetPositions().begin(), model.GetPositions().end()),
                       std::vector(model.GetTriangles().begin(), model.GetTriangles().end()));
   Transform(body, pose);
-  if (body.GetTriangleCount() > c_Triangles) Simplify(body, c_Triangles);
+  if (body.GetTriangleCount() > c_triangles) Simplify(body, c_triangles);
   const float swelling = GetSwelling(minimumDistance);
   ComputeNormals(body);
   const std::vector<CbVector3f> normals = *body.Find(Attributes::Normal);
@@ -63,7 +63,7 @@ std::vector<uint32_t> FindOuterTriangles(const CTriangulation& mesh) {
 
 CTriangulation MakeWalls(const SBuildVolume& volume, float minimumDistance) {
   const CbVector3f centre = volume.GetCentre();
-  const float gap = GetSwelling(minimumDistance) + c_ContactDistance;
+  const float gap = GetSwelling(minimumDistance) + c_contactDistance;
   Polygon inside, outside;
   const int count = volume.contour == EContour::Ellipse ? 64 : 4;
   for (int i = 0; i < count; ++i) {
@@ -72,7 +72,7 @@ CTriangulation MakeWalls(const SBuildVolume& volume, float minimumDistance) {
     if (count == 4) direction = direction * std::numbers::sqrt2_v<float>;
     inside.push_back({centre.x + direction.x * (centre.x + gap), centre.y + direction.y * (centre.y + gap)});
     outside.push_back(
-        {centre.x + direction.x * (centre.x + c_WallThickness), centre.y + direction.y * (centre.y + c_WallThickness)});
+        {centre.x + direction.x * (centre.x + c_wallThickness), centre.y + direction.y * (centre.y + c_wallThickness)});
   }
   return Extrude(std::vector<Polygon>{outside, inside}, 0, volume.height);
 }

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr float c_smallRim = 15;                 // mm; a vent's opening is a large hole already
-const QByteArray c_Product = "Vantrel Builder";  // begins every file that we write
+const QByteArray c_product = "Vantrel Builder";  // begins every file that we write
 
 double ComputeSignedVolume(const Geometry::CTriangulation& mesh) {
   const auto positions = mesh.GetPositions();
@@ -52,7 +52,7 @@ SModelFileResult SaveModelFileSTL(const QString& path, const Geometry::CTriangul
   try {
     const auto settings = Settings::GetApplicationSettings();
     const QString version = settings ? settings->GetProductInformation().version.toString() : QString();
-    ModelFiles::WriteStl(path, mesh, c_Product + " " + version.toLatin1());
+    ModelFiles::WriteStl(path, mesh, c_product + " " + version.toLatin1());
     return {"Successfully saved.", true};
   } catch (const CbException&) {
     return {"Serialization failed.", false};
@@ -61,5 +61,5 @@ SModelFileResult SaveModelFileSTL(const QString& path, const Geometry::CTriangul
 
 bool IsOwnModelFile(const QString& path) {
   QFile file(path);
-  return file.open(QIODevice::ReadOnly) && file.read(c_Product.size()) == c_Product;
+  return file.open(QIODevice::ReadOnly) && file.read(c_product.size()) == c_product;
 }

@@ -104,13 +104,13 @@ class CNester {
   CbVector2f GetMiddle(size_t piece) const { return pieces_[piece]->GetShape().GetMiddle(); }
 
  private:
-  bool DoesFitAlone(const CStandingPiece&) const;
-  SArea MakeArea(float part) const;
-  std::vector<size_t> Sort(const std::vector<size_t>& pieces, float freeArea) const;
-  std::vector<SSolution> Grow(const std::vector<size_t>& pieces, const SArea&, int rounds) const;
-  std::vector<CNestingLayout> MakeLayouts(const SSolution&, const SArea&, uint32_t stage) const;
-  std::optional<SSolution> Settle(const SSolution&, const SArea&) const;
-  SSolution PlaceInRows(std::vector<size_t> pieces, const SArea&) const;
+  bool doesFitAlone(const CStandingPiece&) const;
+  SArea makeArea(float part) const;
+  std::vector<size_t> sort(const std::vector<size_t>& pieces, float freeArea) const;
+  std::vector<SSolution> grow(const std::vector<size_t>& pieces, const SArea&, int rounds) const;
+  std::vector<CNestingLayout> makeLayouts(const SSolution&, const SArea&, uint32_t stage) const;
+  std::optional<SSolution> settle(const SSolution&, const SArea&) const;
+  SSolution placeInRows(std::vector<size_t> pieces, const SArea&) const;
 
   const SBuildVolume volume_;
   const SNestingOptions options_;
@@ -135,7 +135,7 @@ CNester::CNester(std::span<const SNestingPiece> pieces, std::span<const SNesting
   for (const auto& piece : pieces_) areas_.push_back(piece->IsEmpty() ? 0 : piece->GetShape().GetArea());
 }
 
-SArea CNester::MakeArea(float part) const {
+SArea CNester::makeArea(float part) const {
   const CbVector3f centre = volume_.GetCentre();
   const bool isEllipse = volume_.contour == EContour::Ellipse;
   const float scale = options_.fromCentre ? std::sqrt(part) : 1;
@@ -160,7 +160,7 @@ SArea CNester::MakeArea(float part) const {
 }
 
 /// Some way of turning it lets the piece stand on the empty plate.
-bool CNester::DoesFitAlone(const CStandingPiece& piece) const {
+bool CNester::doesFitAlone(const CStandingPiece& piece) const {
   if (piece.IsEmpty() || piece.GetHighest() > volume_.height + 1e-3f) return false;
   for (int i = 0; i < (piece.MayTurn() ? 180 : 1); ++i) {
     const float angle = c_pi * float(i) / 180;
@@ -174,7 +174,7 @@ bool CNester::DoesFitAlone(const CStandingPiece& piece) const {
 
 /// In which order pieces come onto the plate, the first one last: as many of the given order as are likely to fit, the
 /// large ones first, since small ones find a gap later; then the others, the small ones first.
-std::vector<size_t> CNester::Sort(const std::vector<size_t>& pieces, float freeArea) const {
+std::vector<size_t> CNester::sort(const std::vector<size_t>& pieces, float freeArea) const {
   std::vector<size_t> order = pieces;
   auto others = order.begin();
   for (float area = 0; others != order.end(); ++others) {
@@ -189,12 +189,12 @@ std::vector<size_t> CNester::Sort(const std::vector<size_t>& pieces, float freeA
 
 /// Several layouts look for a place for ever more pieces; whenever one has succeeded, all go on from there.
 /// Returns what was reached, the most pieces last.
-std::vector<SSolution> CNester::Grow(const std::vector<size_t>& pieces, const SArea& area, int rounds) const {
+std::vector<SSolution> CNester::grow(const std::vector<size_t>& pieces, const SArea& area, int rounds) const {
   std::vector<SSolution> reached;
-  CQueue queue(Sort(pieces, area.free), areas_);
+  CQueue queue(sort(pieces, area.free), areas_);
   for (uint32_t stage = 0; !queue.IsEmpty(); ++stage) {
     queue.Add(stage == 0 ? c_looseDensity * area.free : (queue.GetArea() + c_usualDensity * area.free) / 2);
-    std::vector<CNestingLayout> layouts = MakeLayouts(queue.GetSolution(), area, stage);
+    std::vector<CNestingLayout> layouts = makeLayouts(queue.GetSolution(), area, stage);
     const float count = float(queue.GetSolution().pieces.size() + queue.GetAdded().size());
     // Less for each piece on large plates: the operator would wait for minutes.
     const int64_t effort = c_effortPerPiece * int64_t(std::min(count, std::sqrt(c_usualCount * count)));
@@ -222,7 +222,7 @@ std::vector<SSolution> CNester::Grow(const std::vector<size_t>& pieces, const SA
   return reached;
 }
 
-std::vector<CNestingLayout> CNester::MakeLayouts(const SSolution& solution, const SArea& area, uint32_t stage) const {
+std::vector<CNestingLayout> CNester::makeLayouts(const SSolution& solution, const SArea& area, uint32_t stage) const {
   std::vector<CNestingLayout::SPiece> standing;
   for (size_t i = obstacles_; i < pieces_.size(); ++i)
     if (!pieces_[i]->IsEmpty())
@@ -239,7 +239,7 @@ std::vector<CNestingLayout> CNester::MakeLayouts(const SSolution& solution, cons
 }
 
 /// The search looks at sections; this goes by the surfaces themselves. Nothing when there is no room.
-std::optional<SSolution> CNester::Settle(const SSolution& solution, const SArea& area) const {
+std::optional<SSolution> CNester::settle(const SSolution& solution, const SArea& area) const {
   std::vector<CNestingSettler::SPiece> standing;
   for (size_t i = 0; i < solution.pieces.size(); ++i)
     standing.push_back({&*pieces_[solution.pieces[i]], solution.places[i]});
@@ -253,7 +253,7 @@ std::optional<SSolution> CNester::Settle(const SSolution& solution, const SArea&
 }
 
 /// Box beside box, as long straight pieces need it, which the search only finds by chance.
-SSolution CNester::PlaceInRows(std::vector<size_t> pieces, const SArea& area) const {
+SSolution CNester::placeInRows(std::vector<size_t> pieces, const SArea& area) const {
   struct SBox {
     float left, right, front, back, angle = 0;  // how far it reaches from its middle
   };
@@ -297,26 +297,26 @@ SSolution CNester::Run() const {
   std::vector<size_t> pieces;
   float needed = 0;
   for (size_t i = 0; i < obstacles_; ++i) {
-    if (!DoesFitAlone(*pieces_[i])) continue;
+    if (!doesFitAlone(*pieces_[i])) continue;
     pieces.push_back(i);
     needed += areas_[i];
   }
   // Few pieces stand close together and leave the rest of the plate free for others.
   float step = 1.06f;
   for (float part = 0.05f; part < 1; part *= step) {
-    const SArea area = MakeArea(part);
+    const SArea area = makeArea(part);
     if (needed > c_usualDensity * 0.95f * area.free) continue;
-    const std::vector<SSolution> reached = Grow(pieces, area, c_roundsForPart);
+    const std::vector<SSolution> reached = grow(pieces, area, c_roundsForPart);
     if (!reached.empty() && reached.back().pieces.size() == pieces.size())
-      if (const auto settled = Settle(reached.back(), area)) return *settled;
+      if (const auto settled = settle(reached.back(), area)) return *settled;
     step += 0.03f;
   }
-  const SArea area = MakeArea(1);
-  const SSolution rows = obstacles_ == pieces_.size() ? PlaceInRows(pieces, area) : SSolution();
+  const SArea area = makeArea(1);
+  const SSolution rows = obstacles_ == pieces_.size() ? placeInRows(pieces, area) : SSolution();
   if (rows.pieces.size() == pieces.size()) return rows;
-  std::vector<SSolution> reached = Grow(pieces, area, c_roundsForAll);
+  std::vector<SSolution> reached = grow(pieces, area, c_roundsForAll);
   for (; !reached.empty() && reached.back().pieces.size() > rows.pieces.size(); reached.pop_back())
-    if (const auto settled = Settle(reached.back(), area)) return *settled;
+    if (const auto settled = settle(reached.back(), area)) return *settled;
   return rows;
 }
 

@@ -38,16 +38,16 @@ CNestingLayout::CNestingLayout(std::vector<SPiece> pieces, std::vector<SWall> wa
     if (normal.y < -0.99f) min_.y = std::max(min_.y, -distance);
   }
   energy_.resize(pieces_.size());
-  BeginDescent(CNestingShape::EDetail::Coarse);
+  beginDescent(CNestingShape::EDetail::Coarse);
 }
 
-float CNestingLayout::Random() { return float(random_() >> 8) * (1.0f / (1 << 24)); }
+float CNestingLayout::random() { return float(random_() >> 8) * (1.0f / (1 << 24)); }
 
 void CNestingLayout::Insert(SPiece piece) {
   pieces_.push_back(piece);
   energy_.push_back(0);
-  BeginDescent(CNestingShape::EDetail::Coarse);
-  pieces_.back().place = FindLeastOverlap(pieces_.size() - 1, 0);
+  beginDescent(CNestingShape::EDetail::Coarse);
+  pieces_.back().place = findLeastOverlap(pieces_.size() - 1, 0);
   best_ = {};
 }
 
@@ -66,7 +66,7 @@ void CNestingLayout::SPush::Add(float depth, CbVector2f slope, float turn, float
   aa += weight * turn * turn;
 }
 
-CNestingLayout::SPush CNestingLayout::ComputePush(size_t piece, const SNestingPlace& place) {
+CNestingLayout::SPush CNestingLayout::computePush(size_t piece, const SNestingPlace& place) {
   const CNestingShape& shape = *pieces_[piece].shape;
   const float ownCosine = std::cos(place.angle), ownSine = std::sin(place.angle);
   SPush push;
@@ -116,7 +116,7 @@ CNestingLayout::SPush CNestingLayout::ComputePush(size_t piece, const SNestingPl
 }
 
 /// One damped Gauss-Newton step out of the overlap, stretched by a factor.
-SNestingPlace CNestingLayout::ComputeStep(size_t piece, const SPush& push, float factor) const {
+SNestingPlace CNestingLayout::computeStep(size_t piece, const SPush& push, float factor) const {
   const SPiece& moved = pieces_[piece];
   const float radius = moved.shape->GetRadius(), damping = 0.07f * (push.xx + push.yy) + 1e-3f;
   const double a = push.xx + damping, b = push.xy, d = push.yy + damping;
@@ -133,15 +133,15 @@ SNestingPlace CNestingLayout::ComputeStep(size_t piece, const SPush& push, float
   return {-float(scale * dx), -float(scale * dy), -float(scale * turn)};
 }
 
-void CNestingLayout::Move(size_t piece, const SPush& push) {
-  const SNestingPlace step = ComputeStep(piece, push, c_overshoot);
+void CNestingLayout::move(size_t piece, const SPush& push) {
+  const SNestingPlace step = computeStep(piece, push, c_overshoot);
   SNestingPlace& speed = speed_[piece];
   speed = {c_inertia * speed.x + step.x, c_inertia * speed.y + step.y, c_inertia * speed.angle + step.angle};
   pieces_[piece].place = Advance(pieces_[piece].place, speed);
-  Wake(piece);
+  wake(piece);
 }
 
-void CNestingLayout::Wake(size_t piece) {
+void CNestingLayout::wake(size_t piece) {
   const SPiece& moved = pieces_[piece];
   for (size_t i = 0; i < pieces_.size(); ++i) {
     const CbVector2f way{pieces_[i].place.x - moved.place.x, pieces_[i].place.y - moved.place.y};
@@ -152,21 +152,21 @@ void CNestingLayout::Wake(size_t piece) {
 }
 
 /// Any angle; but straight pieces go well along the walls and along each other.
-float CNestingLayout::PickAngle() {
-  const float kind = Random(), angle = Random();
+float CNestingLayout::pickAngle() {
+  const float kind = random(), angle = random();
   if (kind < 0.7f) return (2 * angle - 1) * c_pi;
-  const float base = kind < 0.85f ? 0 : pieces_[size_t(Random() * float(pieces_.size()))].place.angle;
+  const float base = kind < 0.85f ? 0 : pieces_[size_t(random() * float(pieces_.size()))].place.angle;
   return std::remainder(base + std::floor(4 * angle) * c_pi / 2, 2 * c_pi);
 }
 
 /// Of some places by chance, the one that is farthest from all pieces.
-CbVector2f CNestingLayout::PickGap(float margin) {
-  constexpr int c_Attempts = 10;
+CbVector2f CNestingLayout::pickGap(float margin) {
+  constexpr int c_attempts = 10;
   CbVector2f best;
   float widest = -c_infinite;
-  for (int k = 0; k < c_Attempts; ++k) {
-    const CbVector2f p{min_.x + margin + Random() * (max_.x - min_.x - 2 * margin),
-                       min_.y + margin + Random() * (max_.y - min_.y - 2 * margin)};
+  for (int k = 0; k < c_attempts; ++k) {
+    const CbVector2f p{min_.x + margin + random() * (max_.x - min_.x - 2 * margin),
+                       min_.y + margin + random() * (max_.y - min_.y - 2 * margin)};
     float room = c_infinite;
     for (const SPiece& piece : pieces_)
       room = std::min(
@@ -177,18 +177,18 @@ CbVector2f CNestingLayout::PickGap(float margin) {
   return best;
 }
 
-SNestingPlace CNestingLayout::FindLeastOverlap(size_t piece, float awayFrom) {
+SNestingPlace CNestingLayout::findLeastOverlap(size_t piece, float awayFrom) {
   const SPiece& moved = pieces_[piece];
   const SNestingPlace old = moved.place;
   const float margin = std::min({moved.shape->GetRadius() * 0.8f, (max_.x - min_.x) / 2, (max_.y - min_.y) / 2});
   SNestingPlace best = old;
   float least = c_infinite;
   for (int k = 0; k < c_jumpAttempts; ++k) {
-    const CbVector2f gap = PickGap(margin);
+    const CbVector2f gap = pickGap(margin);
     SNestingPlace place{gap.x, gap.y};
-    place.angle = moved.mayTurn ? PickAngle() : old.angle;
+    place.angle = moved.mayTurn ? pickAngle() : old.angle;
     if (std::hypot(place.x - old.x, place.y - old.y) < awayFrom) continue;
-    const float energy = ComputePush(piece, place).energy;
+    const float energy = computePush(piece, place).energy;
     if (energy >= least) continue;
     least = energy;
     best = place;
@@ -197,28 +197,28 @@ SNestingPlace CNestingLayout::FindLeastOverlap(size_t piece, float awayFrom) {
 }
 
 /// Turns a piece where it stands, so that it fits best between its neighbours.
-void CNestingLayout::TurnToFit(size_t piece) {
-  constexpr int c_Steps = 2;  // of each attempt, to slip into the gap
+void CNestingLayout::turnToFit(size_t piece) {
+  constexpr int c_steps = 2;  // of each attempt, to slip into the gap
   SPiece& turned = pieces_[piece];
   if (!turned.mayTurn) return;
   const SNestingPlace old = turned.place;
-  const float start = PickAngle();
+  const float start = pickAngle();
   float least = c_infinite;
   for (int k = 0; k < c_turnAttempts; ++k) {
     SNestingPlace place = Advance({old.x, old.y, start}, {0, 0, 2 * c_pi * float(k) / c_turnAttempts});
-    for (int i = 0; i < c_Steps; ++i) place = Advance(place, ComputeStep(piece, ComputePush(piece, place), 1));
-    const float energy = ComputePush(piece, place).energy;
+    for (int i = 0; i < c_steps; ++i) place = Advance(place, computeStep(piece, computePush(piece, place), 1));
+    const float energy = computePush(piece, place).energy;
     if (energy < least) least = energy, turned.place = place;
   }
 }
 
 /// One that is about as large, so that each has room in the other's place. The piece itself when none was found.
-size_t CNestingLayout::PickPartner(size_t piece, std::span<const size_t> movable) {
-  constexpr int c_Attempts = 5;
+size_t CNestingLayout::pickPartner(size_t piece, std::span<const size_t> movable) {
+  constexpr int c_attempts = 5;
   size_t best = piece;
   float least = c_infinite;
-  for (int k = 0; k < c_Attempts; ++k) {
-    const size_t other = movable[size_t(Random() * float(movable.size()))];
+  for (int k = 0; k < c_attempts; ++k) {
+    const size_t other = movable[size_t(random() * float(movable.size()))];
     const float difference = std::abs(pieces_[other].shape->GetArea() - pieces_[piece].shape->GetArea());
     if (other != piece && difference < least) least = difference, best = other;
   }
@@ -227,7 +227,7 @@ size_t CNestingLayout::PickPartner(size_t piece, std::span<const size_t> movable
 
 /// Gets a stuck layout going again, from the best one so far: a piece under pressure changes places with another, or
 /// jumps to where it fits better.
-void CNestingLayout::Shake() {
+void CNestingLayout::shake() {
   const float energy = std::accumulate(energy_.begin(), energy_.end(), 0.0f);
   if (energy < best_.energy) {
     best_ = {energy, {}, {}};
@@ -239,21 +239,21 @@ void CNestingLayout::Shake() {
   } else {
     for (size_t i = 0; i < pieces_.size(); ++i) pieces_[i].place = best_.places[i];
   }
-  BeginDescent(CNestingShape::EDetail::Coarse);
+  beginDescent(CNestingShape::EDetail::Coarse);
 
-  const size_t stuck = best_.byPressure[size_t(Random() * Random() * 0.6f * float(best_.byPressure.size()))];
-  const size_t other = PickPartner(stuck, best_.byPressure);
-  if (Random() < c_jumpShare || other == stuck) {
-    pieces_[stuck].place = FindLeastOverlap(stuck, pieces_[stuck].shape->GetRadius() / 2);
+  const size_t stuck = best_.byPressure[size_t(random() * random() * 0.6f * float(best_.byPressure.size()))];
+  const size_t other = pickPartner(stuck, best_.byPressure);
+  if (random() < c_jumpShare || other == stuck) {
+    pieces_[stuck].place = findLeastOverlap(stuck, pieces_[stuck].shape->GetRadius() / 2);
     return;
   }
   std::swap(pieces_[stuck].place.x, pieces_[other].place.x);
   std::swap(pieces_[stuck].place.y, pieces_[other].place.y);
-  TurnToFit(stuck);
-  TurnToFit(other);
+  turnToFit(stuck);
+  turnToFit(other);
 }
 
-void CNestingLayout::BeginDescent(CNestingShape::EDetail detail) {
+void CNestingLayout::beginDescent(CNestingShape::EDetail detail) {
   detail_ = detail;
   step_ = 0;
   lastEnergy_ = c_infinite;
@@ -263,12 +263,12 @@ void CNestingLayout::BeginDescent(CNestingShape::EDetail detail) {
 
 /// The descent hardly gains any more, or too slowly to catch up with the best one. Most shakes lead nowhere, and the
 /// sooner they end, the more can be tried.
-bool CNestingLayout::IsStuck() {
-  constexpr float c_LeastGain = 0.03f, c_Foresight = 5;
+bool CNestingLayout::isStuck() {
+  constexpr float c_leastGain = 0.03f, c_foresight = 5;
   if (++step_ % c_stepsBetweenChecks[size_t(detail_)] != 0) return false;
   const float energy = std::accumulate(energy_.begin(), energy_.end(), 0.0f);
   const float gain = std::exchange(lastEnergy_, energy) - energy;
-  return gain < c_LeastGain * energy || energy - c_Foresight * gain > best_.energy || step_ >= c_mostSteps;
+  return gain < c_leastGain * energy || energy - c_foresight * gain > best_.energy || step_ >= c_mostSteps;
 }
 
 void CNestingLayout::TakeOver(const CNestingLayout& other) {
@@ -281,23 +281,23 @@ bool CNestingLayout::Separate(int64_t effort) {
     float deepest = 0;
     for (size_t i = 0; i < pieces_.size(); ++i) {
       if (pieces_[i].isFixed || isCalm_[i]) continue;
-      const SPush push = ComputePush(i, pieces_[i].place);
+      const SPush push = computePush(i, pieces_[i].place);
       energy_[i] = push.energy;
       deepest = std::max(deepest, push.deepest);
       isCalm_[i] = push.energy == 0;
       if (isCalm_[i])
         speed_[i] = {};
       else
-        Move(i, push);
+        move(i, push);
     }
     if (deepest < c_tolerance) {
       if (detail_ == CNestingShape::EDetail::Fine) return true;
-      BeginDescent(CNestingShape::EDetail::Fine);
+      beginDescent(CNestingShape::EDetail::Fine);
       best_.energy = c_infinite;  // none was better, whatever the fine outlines say
       continue;
     }
     ++effort_;  // so that the loop ends even when no two pieces come near each other
-    if (IsStuck()) Shake();
+    if (isStuck()) shake();
   }
   return false;
 }

@@ -48,19 +48,19 @@ class CNestingLayout {
     float xx = 0, xy = 0, yy = 0, xa = 0, ya = 0, aa = 0;
     void Add(float depth, CbVector2f slope, float turn, float weight = 1);
   };
-  SPush ComputePush(size_t piece, const SNestingPlace&);
-  SNestingPlace ComputeStep(size_t piece, const SPush&, float factor) const;
-  void Move(size_t piece, const SPush&);
-  void Wake(size_t piece);
-  void BeginDescent(CNestingShape::EDetail);
-  bool IsStuck();
-  void Shake();
-  void TurnToFit(size_t piece);
-  SNestingPlace FindLeastOverlap(size_t piece, float awayFrom);
-  size_t PickPartner(size_t piece, std::span<const size_t> movable);
-  CbVector2f PickGap(float margin);
-  float PickAngle();
-  float Random();  // 0 to 1
+  SPush computePush(size_t piece, const SNestingPlace&);
+  SNestingPlace computeStep(size_t piece, const SPush&, float factor) const;
+  void move(size_t piece, const SPush&);
+  void wake(size_t piece);
+  void beginDescent(CNestingShape::EDetail);
+  bool isStuck();
+  void shake();
+  void turnToFit(size_t piece);
+  SNestingPlace findLeastOverlap(size_t piece, float awayFrom);
+  size_t pickPartner(size_t piece, std::span<const size_t> movable);
+  CbVector2f pickGap(float margin);
+  float pickAngle();
+  float random();  // 0 to 1
 
   std::vector<SPiece> pieces_;
   std::vector<SWall> walls_;

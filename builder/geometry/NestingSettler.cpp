@@ -18,8 +18,8 @@ constexpr float c_slack = 0.06f;    // mm that pieces may move before their surf
 
 /// The closest pairs of each spot: one of them stays the closest when the pieces move a little.
 std::vector<CSurfaceTree::Pair> Thin(std::span<const CSurfaceTree::SNearest> close) {
-  constexpr int c_PairsOfSpot = 8;
-  constexpr float c_SpotRadius = 0.7f;
+  constexpr int c_pairsOfSpot = 8;
+  constexpr float c_spotRadius = 0.7f;
   struct SSpot {
     CbVector3f middle;
     int count;
@@ -28,9 +28,9 @@ std::vector<CSurfaceTree::Pair> Thin(std::span<const CSurfaceTree::SNearest> clo
   std::vector<CSurfaceTree::Pair> result;
   for (const CSurfaceTree::SNearest& nearest : close) {
     auto spot =
-        std::ranges::find_if(spots, [&](const SSpot& s) { return (s.middle - nearest.point).Length() < c_SpotRadius; });
+        std::ranges::find_if(spots, [&](const SSpot& s) { return (s.middle - nearest.point).Length() < c_spotRadius; });
     if (spot == spots.end()) spot = spots.insert(spots.end(), {nearest.point, 0});
-    if (++spot->count <= c_PairsOfSpot) result.push_back(nearest.pair);
+    if (++spot->count <= c_pairsOfSpot) result.push_back(nearest.pair);
   }
   return result;
 }
@@ -53,8 +53,8 @@ CNestingSettler::CNestingSettler(const std::vector<SPiece>& pieces, std::vector<
 bool CNestingSettler::Run() {
   bool isSearchedAnew = false;
   for (int step = 0; step < c_steps; ++step) {
-    tbb::parallel_for(size_t(0), neighbours_.size(), [&](size_t i) { FindContacts(neighbours_[i]); });
-    std::vector<SContact> contacts = FindWallContacts();
+    tbb::parallel_for(size_t(0), neighbours_.size(), [&](size_t i) { findContacts(neighbours_[i]); });
+    std::vector<SContact> contacts = findWallContacts();
     for (const SNeighbours& pair : neighbours_)
       contacts.insert(contacts.end(), pair.contacts.begin(), pair.contacts.end());
 
@@ -62,12 +62,12 @@ bool CNestingSettler::Run() {
     for (const SContact& contact : contacts) least = std::min(least, contact.gap);
     if (step >= c_steps / 2 && least < -c_slack) return false;  // it would have come closer by now
     if (least < c_enough - c_margin) {
-      GiveWay(contacts);
-      Move();
+      giveWay(contacts);
+      move();
       isSearchedAnew = false;
     } else if (!std::exchange(isSearchedAnew, true)) {
       for (SNeighbours& pair : neighbours_) pair.validFor = -1;  // something else may have come close meanwhile
-    } else if (AreRealSurfacesApart()) {
+    } else if (areRealSurfacesApart()) {
       return true;
     }
   }
@@ -75,19 +75,19 @@ bool CNestingSettler::Run() {
 }
 
 /// Where b stands as seen from a.
-CSurfaceTree::SPlace CNestingSettler::GetRelativePlace(const SNeighbours& pair) const {
+CSurfaceTree::SPlace CNestingSettler::getRelativePlace(const SNeighbours& pair) const {
   const SNestingPlace &a = pieces_[pair.a].place, &b = pieces_[pair.b].place;
   const float x = b.x - a.x, y = b.y - a.y, cosine = std::cos(a.angle), sine = std::sin(a.angle);
   return {std::cos(b.angle - a.angle), std::sin(b.angle - a.angle), cosine * x + sine * y, cosine * y - sine * x};
 }
 
-void CNestingSettler::FindContacts(SNeighbours& pair) const {
+void CNestingSettler::findContacts(SNeighbours& pair) const {
   const SNestingPlace &a = pieces_[pair.a].place, &b = pieces_[pair.b].place;
   const CSurfaceTree &surfaceA = pieces_[pair.a].piece->GetSurface(), &surfaceB = pieces_[pair.b].piece->GetSurface();
   const CbVector2f way{b.x - a.x, b.y - a.y};
   const float cosine = std::cos(a.angle), sine = std::sin(a.angle);
-  const CSurfaceTree::SPlace place = GetRelativePlace(pair);
-  if (pair.validFor < 0) Search(pair, place);
+  const CSurfaceTree::SPlace place = getRelativePlace(pair);
+  if (pair.validFor < 0) search(pair, place);
 
   const float distance = minimumDistance_ + c_margin + pair.error;
   std::vector<CSurfaceTree::SNearest> places;
@@ -111,7 +111,7 @@ void CNestingSettler::FindContacts(SNeighbours& pair) const {
   }
 }
 
-void CNestingSettler::Search(SNeighbours& pair, const CSurfaceTree::SPlace& place) const {
+void CNestingSettler::search(SNeighbours& pair, const CSurfaceTree::SPlace& place) const {
   const SMoving &a = pieces_[pair.a], &b = pieces_[pair.b];
   const float limit = minimumDistance_ + pair.error + c_reach + c_slack;
   const float apart =
@@ -123,22 +123,22 @@ void CNestingSettler::Search(SNeighbours& pair, const CSurfaceTree::SPlace& plac
   const auto close = a.piece->GetSurface().FindClose(b.piece->GetSurface(), place, limit);
   pair.close = Thin(close);
   for (const CSurfaceTree::SNearest& nearest : close) pair.all.push_back(nearest.pair);
-  if (!close.empty() && pair.error == 0) pair.error = close[0].distance - Measure(pair, close[0].distance);
+  if (!close.empty() && pair.error == 0) pair.error = close[0].distance - measure(pair, close[0].distance);
 }
 
 /// The distance of the real surfaces of two neighbours, those of whose trees are `seeming` apart.
-float CNestingSettler::Measure(const SNeighbours& pair, float seeming) const {
-  return pieces_[pair.a].piece->Measure(*pieces_[pair.b].piece, GetRelativePlace(pair), pair.all, seeming);
+float CNestingSettler::measure(const SNeighbours& pair, float seeming) const {
+  return pieces_[pair.a].piece->Measure(*pieces_[pair.b].piece, getRelativePlace(pair), pair.all, seeming);
 }
 
 /// Where they are closer than they seemed, the pieces have to move once more.
-bool CNestingSettler::AreRealSurfacesApart() {
+bool CNestingSettler::areRealSurfacesApart() {
   std::atomic<bool> areApart = true;
   tbb::parallel_for(size_t(0), neighbours_.size(), [&](size_t i) {
     SNeighbours& pair = neighbours_[i];
     if (pair.contacts.empty()) return;
     const float seeming = pair.contacts[0].gap + minimumDistance_ + c_margin + pair.error;
-    const float real = Measure(pair, seeming);
+    const float real = measure(pair, seeming);
     if (real > minimumDistance_) return;
     pair.error = std::max(pair.error, seeming - real);
     areApart = false;
@@ -146,7 +146,7 @@ bool CNestingSettler::AreRealSurfacesApart() {
   return areApart;
 }
 
-std::vector<CNestingSettler::SContact> CNestingSettler::FindWallContacts() const {
+std::vector<CNestingSettler::SContact> CNestingSettler::findWallContacts() const {
   std::vector<SContact> contacts;
   for (size_t i = 0; i < pieces_.size(); ++i) {
     const SNestingPlace& place = pieces_[i].place;
@@ -168,7 +168,7 @@ std::vector<CNestingSettler::SContact> CNestingSettler::FindWallContacts() const
 }
 
 /// Each of the two gives way by its share, in moving and in turning, until all gaps are open or nothing helps.
-void CNestingSettler::GiveWay(const std::vector<SContact>& contacts) {
+void CNestingSettler::giveWay(const std::vector<SContact>& contacts) {
   for (SMoving& piece : pieces_) piece.moved = {}, piece.turned = 0;
   for (int round = 0; round < c_rounds; ++round)
     for (const SContact& contact : contacts) {
@@ -190,7 +190,7 @@ void CNestingSettler::GiveWay(const std::vector<SContact>& contacts) {
     }
 }
 
-void CNestingSettler::Move() {
+void CNestingSettler::move() {
   std::vector<float> ways;
   for (SMoving& piece : pieces_) {
     const float way = piece.moved.Length() + std::abs(piece.turned) * piece.piece->GetShape().GetRadius();

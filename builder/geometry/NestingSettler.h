@@ -42,14 +42,14 @@ class CNestingSettler {
     std::vector<SContact> contacts;  // the closest first
   };
 
-  CSurfaceTree::SPlace GetRelativePlace(const SNeighbours&) const;
-  void FindContacts(SNeighbours&) const;
-  void Search(SNeighbours&, const CSurfaceTree::SPlace&) const;
-  float Measure(const SNeighbours&, float seeming) const;
-  bool AreRealSurfacesApart();
-  std::vector<SContact> FindWallContacts() const;
-  void GiveWay(const std::vector<SContact>&);
-  void Move();
+  CSurfaceTree::SPlace getRelativePlace(const SNeighbours&) const;
+  void findContacts(SNeighbours&) const;
+  void search(SNeighbours&, const CSurfaceTree::SPlace&) const;
+  float measure(const SNeighbours&, float seeming) const;
+  bool areRealSurfacesApart();
+  std::vector<SContact> findWallContacts() const;
+  void giveWay(const std::vector<SContact>&);
+  void move();
 
   std::vector<SMoving> pieces_;
   std::vector<SNeighbours> neighbours_;

@@ -21,14 +21,14 @@ constexpr float c_far = 1e6f;
 std::vector<CNestingShape::SPoint> PickLids(std::span<const CbVector3f> positions,
                                             std::span<const CTriangulation::Triangle> triangles,
                                             const CNestingShape::SSections& sections) {
-  constexpr float c_Spacing = 1.2f, c_Flat = 0.5f, c_Ground = 0.1f;  // mm, cosine, mm
+  constexpr float c_spacing = 1.2f, c_flat = 0.5f, c_ground = 0.1f;  // mm, cosine, mm
   std::vector<std::pair<std::array<int, 4>, CNestingShape::SPoint>> found;
   for (const auto& [a, b, c] : triangles) {
     const CbVector3f normal = Cross(positions[b] - positions[a], positions[c] - positions[a]);
     const CbVector3f& p = positions[a];
-    if (std::abs(normal.z) < c_Flat * normal.Length() || p.z < c_Ground) continue;
+    if (std::abs(normal.z) < c_flat * normal.Length() || p.z < c_ground) continue;
     const int section = sections.GetNearest(p.z);
-    found.push_back({{int(std::floor(p.x / c_Spacing)), int(std::floor(p.y / c_Spacing)), section, normal.z > 0},
+    found.push_back({{int(std::floor(p.x / c_spacing)), int(std::floor(p.y / c_spacing)), section, normal.z > 0},
                      {p.x, p.y, std::hypot(p.x, p.y), section}});
   }
   // Of each square the outermost.
@@ -69,9 +69,9 @@ CNestingShape::CNestingShape(std::span<const CbVector3f> positions, std::span<co
   std::vector<CbVector3f> local(positions.begin(), positions.end());
   for (CbVector3f& p : local) p = p - CbVector3f{middle_.x, middle_.y, 0};
   for (const CbVector2f& p : outline) radius_ = std::max(radius_, (p - middle_).Length());
-  reach_.resize(c_Directions);
-  for (int i = 0; i < c_Directions; ++i) {
-    const float angle = 2 * std::numbers::pi_v<float> * float(i) / c_Directions;
+  reach_.resize(c_directions);
+  for (int i = 0; i < c_directions; ++i) {
+    const float angle = 2 * std::numbers::pi_v<float> * float(i) / c_directions;
     const CbVector2f direction{std::cos(angle), std::sin(angle)};
     for (const CbVector2f& p : outline) reach_[size_t(i)] = std::max(reach_[size_t(i)], Dot(p - middle_, direction));
   }
@@ -110,12 +110,12 @@ CNestingShape::CNestingShape(std::span<const CbVector3f> positions, std::span<co
 
   depth_.resize(size_t(sections_ * width_ * height_), -c_far);
   for (int s = 0; s < sections_; ++s)
-    MakeField(s, outlines[size_t(s)], local, near[size_t(s)], sections.GetHeight(s), minimumDistance);
-  PickPoints(outlines, EDetail::Coarse, {});
-  PickPoints(outlines, EDetail::Fine, PickLids(local, triangles, sections));
+    makeField(s, outlines[size_t(s)], local, near[size_t(s)], sections.GetHeight(s), minimumDistance);
+  pickPoints(outlines, EDetail::Coarse, {});
+  pickPoints(outlines, EDetail::Fine, PickLids(local, triangles, sections));
 }
 
-void CNestingShape::MakeField(int section, std::span<const SSegment> outline, std::span<const CbVector3f> positions,
+void CNestingShape::makeField(int section, std::span<const SSegment> outline, std::span<const CbVector3f> positions,
                               std::span<const CTriangulation::Triangle> triangles, float height,
                               float minimumDistance) {
   const size_t count = size_t(width_ * height_);
@@ -229,10 +229,10 @@ void CNestingShape::MakeField(int section, std::span<const SSegment> outline, st
 }
 
 /// Takes over points of the outlines that are evenly spaced, as seen when going around the middle.
-void CNestingShape::PickPoints(const std::vector<std::vector<SSegment>>& outlines, EDetail detail,
+void CNestingShape::pickPoints(const std::vector<std::vector<SSegment>>& outlines, EDetail detail,
                                std::span<const SPoint> lids) {
   const float spacing = c_pointDistance[size_t(detail)];
-  std::vector<std::vector<SPoint>> sectors(c_Sectors);
+  std::vector<std::vector<SPoint>> sectors(c_sectors);
   std::vector<std::pair<float, CbVector2f>> candidates;
   std::vector<CbVector2f> taken;
   for (size_t s = 0; s < outlines.size(); s += detail == EDetail::Coarse && s >= 4 ? 2 : 1) {
@@ -253,12 +253,12 @@ void CNestingShape::PickPoints(const std::vector<std::vector<SSegment>>& outline
       const auto isNear = [&](CbVector2f p) { return (p - point).SquaredLength() < spacing * spacing; };
       if (std::any_of(taken.rbegin(), taken.rend(), isNear)) continue;
       taken.push_back(point);
-      sectors[size_t(int(turn * c_Sectors) % c_Sectors)].push_back({point.x, point.y, point.Length(), int(s)});
+      sectors[size_t(int(turn * c_sectors) % c_sectors)].push_back({point.x, point.y, point.Length(), int(s)});
     }
   }
   for (const SPoint& lid : lids) {
     const float turn = std::atan2(lid.y, lid.x) / (2 * std::numbers::pi_v<float>)+1;
-    sectors[size_t(int(turn * c_Sectors) % c_Sectors)].push_back(lid);
+    sectors[size_t(int(turn * c_sectors) % c_sectors)].push_back(lid);
   }
   SOutlines& result = outlines_[size_t(detail)];
   for (auto& sector : sectors) {
@@ -270,10 +270,10 @@ void CNestingShape::PickPoints(const std::vector<std::vector<SSegment>>& outline
 }
 
 float CNestingShape::GetReach(float angle, float& slope) const {
-  const float step = angle * (c_Directions / (2 * std::numbers::pi_v<float>)) + 4 * c_Directions;
+  const float step = angle * (c_directions / (2 * std::numbers::pi_v<float>)) + 4 * c_directions;
   const size_t i = size_t(step);
-  const float a = reach_[i % c_Directions], b = reach_[(i + 1) % c_Directions];
-  slope = (b - a) * (c_Directions / (2 * std::numbers::pi_v<float>));
+  const float a = reach_[i % c_directions], b = reach_[(i + 1) % c_directions];
+  slope = (b - a) * (c_directions / (2 * std::numbers::pi_v<float>));
   return a + (b - a) * (step - float(i));
 }
 

@@ -50,8 +50,8 @@ class CNestingShape {
   float GetArea() const { return area_; }  // of the largest section, swollen by half the minimum distance
   /// How far the piece reaches in a direction of its own.
   float GetReach(float angle) const {
-    const float step = angle * (c_Directions / (2 * std::numbers::pi_v<float>)) + 4 * c_Directions + 0.5f;
-    return reach_[size_t(step) % c_Directions];
+    const float step = angle * (c_directions / (2 * std::numbers::pi_v<float>)) + 4 * c_directions + 0.5f;
+    return reach_[size_t(step) % c_directions];
   }
   /// The same between the directions, with its change by angle.
   float GetReach(float angle, float& slope) const;
@@ -60,9 +60,9 @@ class CNestingShape {
   template <class Visit>
   void VisitPoints(EDetail detail, CbVector2f direction, float angle, float reach, Visit&& visit) const {
     const SOutlines& outlines = outlines_[size_t(detail)];
-    const int middle = int(angle * (c_Sectors / (2 * std::numbers::pi_v<float>)) + 4 * c_Sectors + 0.5f);
+    const int middle = int(angle * (c_sectors / (2 * std::numbers::pi_v<float>)) + 4 * c_sectors + 0.5f);
     for (int i = 0; i < 2 * c_lookAround; ++i) {
-      const size_t sector = size_t((middle - c_lookAround + i) % c_Sectors);
+      const size_t sector = size_t((middle - c_lookAround + i) % c_sectors);
       const float radius = reach * c_secants[size_t(i < c_lookAround ? c_lookAround - 1 - i : i - c_lookAround)];
       const SPoint* end = outlines.points.data() + outlines.first[sector + 1];
       for (const SPoint* point = outlines.points.data() + outlines.first[sector]; point < end; ++point) {
@@ -88,16 +88,16 @@ class CNestingShape {
   }
 
  private:
-  static constexpr int c_Sectors = 32;
+  static constexpr int c_sectors = 32;
   static constexpr int c_lookAround = 6;  // sectors in which a neighbour can touch: 67 degrees
   // How much farther out than it reaches a point lies at least, by sectors to the side: 1 / cos(i - 1/2 sectors).
   static constexpr std::array<float, c_lookAround> c_secants{1, 1.004f, 1.044f, 1.133f, 1.293f, 1.576f};
-  static constexpr int c_Directions = 360;
+  static constexpr int c_directions = 360;
   struct SSegment {
     CbVector2f from, to;
   };
-  void PickPoints(const std::vector<std::vector<SSegment>>& outlines, EDetail, std::span<const SPoint> lids);
-  void MakeField(int section, std::span<const SSegment>, std::span<const CbVector3f>,
+  void pickPoints(const std::vector<std::vector<SSegment>>& outlines, EDetail, std::span<const SPoint> lids);
+  void makeField(int section, std::span<const SSegment>, std::span<const CbVector3f>,
                  std::span<const CTriangulation::Triangle>, float height, float minimumDistance);
 
   CbVector2f middle_, origin_;

@@ -10,14 +10,14 @@
 namespace Geometry {
 namespace {
 
-constexpr uint32_t c_Triangles = 2000;  // enough to judge a pose by
-constexpr int c_Directions = 240;       // about 12 degrees apart over the whole sphere
-constexpr int c_DirectionsOfCap = 60;
-constexpr size_t c_Finalists = 4;
-constexpr float c_NeedsSupport = 0.7071f;  // a surface flatter than 45 degrees prints into the air
-constexpr float c_Cell = 0.5f;             // mm, of the shadow
+constexpr uint32_t c_triangles = 2000;  // enough to judge a pose by
+constexpr int c_directions = 240;       // about 12 degrees apart over the whole sphere
+constexpr int c_directionsOfCap = 60;
+constexpr size_t c_finalists = 4;
+constexpr float c_needsSupport = 0.7071f;  // a surface flatter than 45 degrees prints into the air
+constexpr float c_cell = 0.5f;             // mm, of the shadow
 constexpr float c_pi = std::numbers::pi_v<float>;
-constexpr float c_MaximumTilt = c_pi / 6;
+constexpr float c_maximumTilt = c_pi / 6;
 
 /// What a pose costs; smaller is better everywhere.
 struct SPose {
@@ -32,7 +32,7 @@ struct SPose {
 class CPoseJudge {
  public:
   CPoseJudge(const CTriangulation& mesh, const SOrientationOptions& options) : options_(options), mesh_(mesh) {
-    if (mesh_.GetTriangleCount() > c_Triangles) Simplify(mesh_, c_Triangles);
+    if (mesh_.GetTriangleCount() > c_triangles) Simplify(mesh_, c_triangles);
     const auto properties = ComputeMassProperties(mesh_);
     centre_ = properties ? properties->centre : ComputeBoundingBox(mesh_).GetCenter();
     for (const CbVector3f& p : mesh_.GetPositions()) radius_ = std::max(radius_, (p - centre_).Length());
@@ -40,7 +40,7 @@ class CPoseJudge {
 
   /// `up` is the direction of the mesh that points upwards in the pose.
   float GetCost(const CbVector3f& up) const {
-    const SPose pose = Judge(up);
+    const SPose pose = judge(up);
     switch (options_.strategy) {
       case EOrientationStrategy::MinimumArea:
         return pose.shadow;
@@ -61,9 +61,9 @@ class CPoseJudge {
   }
 
  private:
-  SPose Judge(const CbVector3f& up) const {
+  SPose judge(const CbVector3f& up) const {
     const CbMatrix4Rf turn = CbMatrix4Rf::CreateRotationFromTo(up, {0, 0, 1});
-    const float border = radius_ + c_Cell;
+    const float border = radius_ + c_cell;
     std::vector<CbVector3f> points;
     points.reserve(mesh_.GetVertexCount());
     float lowest = std::numeric_limits<float>::max(), highest = -lowest;
@@ -71,10 +71,10 @@ class CPoseJudge {
       const CbVector3f q = turn.TransformDirection(p - centre_);
       lowest = std::min(lowest, q.z);
       highest = std::max(highest, q.z);
-      points.push_back({(q.x + border) / c_Cell, (q.y + border) / c_Cell, q.z});  // in cells
+      points.push_back({(q.x + border) / c_cell, (q.y + border) / c_cell, q.z});  // in cells
     }
 
-    const int size = int(2 * border / c_Cell) + 1;
+    const int size = int(2 * border / c_cell) + 1;
     constexpr float c_empty = 1e9f;
     KvField2D<float> bottom(size, size, c_empty);
     std::vector<const CTriangulation::Triangle*> undercut;
@@ -82,8 +82,8 @@ class CPoseJudge {
       const CbVector3f &a = points[t[0]], &b = points[t[1]], &c = points[t[2]];
       bottom.VisitTriangle(a, b, c, [](float& cell, float z) { cell = std::min(cell, z); });
       const CbVector3f normal = Cross(b - a, c - a);
-      const CbVector3f inSpace{normal.x, normal.y, normal.z * c_Cell};  // x and y count in cells
-      if (inSpace.z < -c_NeedsSupport * inSpace.Length()) undercut.push_back(&t);
+      const CbVector3f inSpace{normal.x, normal.y, normal.z * c_cell};  // x and y count in cells
+      if (inSpace.z < -c_needsSupport * inSpace.Length()) undercut.push_back(&t);
     }
 
     SPose pose;
@@ -106,15 +106,15 @@ class CPoseJudge {
     // What hangs lowest always stands on a pillar.
     double carriers = double(pose.supported);
     for (size_t i = 0; i < bottom.GetValues().size(); ++i) {
-      if (bottom.GetValues()[i] > lowest + c_Cell) continue;
+      if (bottom.GetValues()[i] > lowest + c_cell) continue;
       x += double(i % size_t(size));
       y += double(i / size_t(size));
       ++carriers;
     }
-    const float px = (float(x / carriers) + 0.5f) * c_Cell - border,
-                py = (float(y / carriers) + 0.5f) * c_Cell - border;
-    if (carriers > 0) pose.lever = std::max(0.0f, std::hypot(px, py) - c_Cell);  // less is not to be told
-    for (float* area : {&pose.shadow, &pose.supported, &pose.unreachable}) *area *= c_Cell * c_Cell;
+    const float px = (float(x / carriers) + 0.5f) * c_cell - border,
+                py = (float(y / carriers) + 0.5f) * c_cell - border;
+    if (carriers > 0) pose.lever = std::max(0.0f, std::hypot(px, py) - c_cell);  // less is not to be told
+    for (float* area : {&pose.shadow, &pose.supported, &pose.unreachable}) *area *= c_cell * c_cell;
     return pose;
   }
 
@@ -130,10 +130,10 @@ CbVector3f FindBestDirection(const CPoseJudge& judge, float maximumTilt) {
     float cost;
   };
   std::vector<SCandidate> candidates;
-  for (const CbVector3f& up : MakeDirections(maximumTilt < c_pi ? c_DirectionsOfCap : c_Directions, maximumTilt))
+  for (const CbVector3f& up : MakeDirections(maximumTilt < c_pi ? c_directionsOfCap : c_directions, maximumTilt))
     candidates.push_back({up, judge.GetCost(up)});
   std::ranges::stable_sort(candidates, {}, &SCandidate::cost);
-  candidates.resize(std::min(candidates.size(), c_Finalists));
+  candidates.resize(std::min(candidates.size(), c_finalists));
   for (SCandidate& candidate : candidates) {
     for (float step = c_pi / 30; step > c_pi / 400;) {
       const CbVector3f side = candidate.up.GetPerpendicular(), other = Cross(candidate.up, side);
@@ -172,7 +172,7 @@ CbMatrix4Rf ComputeOrientation(const CTriangulation& mesh, const SOrientationOpt
   const EOrientationStrategy strategy = options.strategy;
   if (strategy == EOrientationStrategy::Original || strategy == EOrientationStrategy::None || mesh.IsEmpty()) return {};
   const CPoseJudge judge(mesh, options);
-  const float tilt = strategy == EOrientationStrategy::SearchMaximumTilt30 ? c_MaximumTilt : c_pi;
+  const float tilt = strategy == EOrientationStrategy::SearchMaximumTilt30 ? c_maximumTilt : c_pi;
   return CbMatrix4Rf::CreateRotationFromTo(FindBestDirection(judge, tilt), {0, 0, 1});
 }
 

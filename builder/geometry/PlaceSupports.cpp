@@ -16,16 +16,16 @@ namespace {
 constexpr float c_pi = std::numbers::pi_v<float>;
 // Surfaces flatter than 45 degrees print into the air. When too few pillars come together to hold the model, steeper
 // ones get some too.
-constexpr float c_Slopes[] = {0.7071f, 0.5f, 0.26f};
-constexpr size_t c_FewestPillars = 3;
-constexpr float c_Dip = 0.15f;           // mm; what hangs down farther gets a pillar of its own
-constexpr float c_SmallestDip = 0.005f;  // mm; what hangs down less than that prints along with its surroundings
-constexpr float c_SmallestArea = 0.5f;   // mm², the same
-constexpr float c_EdgeOverhang = 1.15f;  // of the minimum distance
-constexpr float c_FlatPart = 1.5f;       // mm around a lowest point
-constexpr float c_Passage = 0.5f;        // mm of model that a pillar may graze below its end
-constexpr float c_Approach = 2;          // of its thickness: below its end, where a pillar has left the surface
-constexpr float c_Clearance = 0.2f;      // mm between a pillar and the model that it passes
+constexpr float c_slopes[] = {0.7071f, 0.5f, 0.26f};
+constexpr size_t c_fewestPillars = 3;
+constexpr float c_dip = 0.15f;           // mm; what hangs down farther gets a pillar of its own
+constexpr float c_smallestDip = 0.005f;  // mm; what hangs down less than that prints along with its surroundings
+constexpr float c_smallestArea = 0.5f;   // mm², the same
+constexpr float c_edgeOverhang = 1.15f;  // of the minimum distance
+constexpr float c_flatPart = 1.5f;       // mm around a lowest point
+constexpr float c_passage = 0.5f;        // mm of model that a pillar may graze below its end
+constexpr float c_approach = 2;          // of its thickness: below its end, where a pillar has left the surface
+constexpr float c_clearance = 0.2f;      // mm between a pillar and the model that it passes
 constexpr float c_infinite = std::numeric_limits<float>::infinity();
 
 struct SCandidate {
@@ -44,20 +44,20 @@ class CSupportPlacer {
     for (const CbVector3f& p : model.GetPositions()) positions_.push_back(pose.TransformPoint(p));
     upwards_.resize(positions_.size());
     std::iota(upwards_.begin(), upwards_.end(), 0);
-    std::ranges::sort(upwards_, [&](uint32_t a, uint32_t b) { return IsBelow(a, b); });
+    std::ranges::sort(upwards_, [&](uint32_t a, uint32_t b) { return isBelow(a, b); });
     areas_.resize(positions_.size());
     for (uint32_t i = 0; i < model.GetTriangleCount(); ++i)
-      for (uint32_t vertex : model.GetTriangles()[i]) areas_[vertex] += std::abs(GetNormal(i).z) / 6;
+      for (uint32_t vertex : model.GetTriangles()[i]) areas_[vertex] += std::abs(getNormal(i).z) / 6;
   }
 
   std::vector<SSupportPoint> Run() {
-    const std::vector<SCandidate> overhang = FindOverhang(c_Slopes[0]);
-    HoldDips(c_Dip, 0, overhang);
-    for (float slope : c_Slopes) {
-      Cover(FindOverhang(slope));
-      if (IsHeld()) break;
+    const std::vector<SCandidate> overhang = findOverhang(c_slopes[0]);
+    holdDips(c_dip, 0, overhang);
+    for (float slope : c_slopes) {
+      cover(findOverhang(slope));
+      if (isHeld()) break;
     }
-    HoldDips(c_SmallestDip, c_SmallestArea, overhang);  // most of them stand on a pillar by now
+    holdDips(c_smallestDip, c_smallestArea, overhang);  // most of them stand on a pillar by now
     if (isBlocked_ && options_.intersectionResolution == EIntersectionResolution::RemoveAllPillars) return {};
     return std::move(pillars_);
   }
@@ -66,8 +66,8 @@ class CSupportPlacer {
   /// Whatever hangs down stands on a pillar before it has grown by more than the depth.
   ///
   /// Water rises along the surface: each lowest point starts a pool, and pools become one where they meet.
-  void HoldDips(float depth, float area, const std::vector<SCandidate>& overhang) {
-    std::vector<uint32_t> parent(positions_.size(), c_None), bottom(positions_.size(), c_None);
+  void holdDips(float depth, float area, const std::vector<SCandidate>& overhang) {
+    std::vector<uint32_t> parent(positions_.size(), c_none), bottom(positions_.size(), c_none);
     std::vector<char> isHeld(positions_.size());
     std::vector<float> areas = areas_;
     const auto find = [&](uint32_t vertex) {
@@ -75,10 +75,10 @@ class CSupportPlacer {
       return vertex;
     };
     const auto hold = [&](uint32_t pool, float water) {
-      if (isHeld[pool] || bottom[pool] == c_None || areas[pool] < area) return;
+      if (isHeld[pool] || bottom[pool] == c_none || areas[pool] < area) return;
       if (water - positions_[bottom[pool]].z <= depth) return;
       isHeld[pool] = true;
-      AddBelow(bottom[pool], depth, overhang);
+      addBelow(bottom[pool], depth, overhang);
     };
     std::vector<SCandidate> standing = placed_;
     std::ranges::sort(standing, {}, [](const SCandidate& pillar) { return pillar.position.z; });
@@ -94,29 +94,29 @@ class CSupportPlacer {
       bool isLowest = true;
       for (uint32_t triangle : adjacency_.GetTriangles(vertex))
         for (uint32_t other : model_.GetTriangles()[triangle]) {
-          if (other == vertex || parent[other] == c_None) continue;
+          if (other == vertex || parent[other] == c_none) continue;
           isLowest = false;
           uint32_t a = find(vertex), b = find(other);
           if (a == b) continue;
           hold(a, water);
           hold(b, water);
-          if (bottom[a] == c_None || (bottom[b] != c_None && IsBelow(bottom[b], bottom[a]))) std::swap(a, b);
+          if (bottom[a] == c_none || (bottom[b] != c_none && isBelow(bottom[b], bottom[a]))) std::swap(a, b);
           parent[b] = a;
           isHeld[a] |= isHeld[b];
           areas[a] += areas[b];
         }
-      if (isLowest && !IsFloor(vertex)) bottom[vertex] = vertex;
+      if (isLowest && !isFloor(vertex)) bottom[vertex] = vertex;
     }
     for (uint32_t vertex : upwards_)
       if (parent[vertex] == vertex) hold(vertex, c_infinite);
   }
 
-  bool IsBelow(uint32_t a, uint32_t b) const {
+  bool isBelow(uint32_t a, uint32_t b) const {
     return positions_[a].z != positions_[b].z ? positions_[a].z < positions_[b].z : a < b;
   }
 
   /// Whether a lowest point is that of a hollow, with the model below it. Normals weighted by angle tell it exactly.
-  bool IsFloor(uint32_t vertex) const {
+  bool isFloor(uint32_t vertex) const {
     float up = 0;
     for (uint32_t triangle : adjacency_.GetTriangles(vertex)) {
       const auto& t = model_.GetTriangles()[triangle];
@@ -129,34 +129,34 @@ class CSupportPlacer {
   }
 
   /// Below a flat part the pillar stands wholly under it, not under its corner.
-  void AddBelow(uint32_t vertex, float depth, const std::vector<SCandidate>& overhang) {
+  void addBelow(uint32_t vertex, float depth, const std::vector<SCandidate>& overhang) {
     const CbVector3f& lowest = positions_[vertex];
     SCandidate best;
-    float nearest = c_FlatPart;
+    float nearest = c_flatPart;
     for (const SCandidate& candidate : overhang) {
       const float distance = (candidate.position - lowest).Length() + candidate.isEdge;
-      if (distance >= nearest || candidate.position.z - lowest.z > depth / 2 || IsTaken(candidate)) continue;
+      if (distance >= nearest || candidate.position.z - lowest.z > depth / 2 || isTaken(candidate)) continue;
       nearest = distance;
       best = candidate;
     }
     best.isLowest = true;
-    if (nearest == c_FlatPart || !Add(best)) Add({lowest, {0, 0, -1}, vertex, false, true});
+    if (nearest == c_flatPart || !add(best)) add({lowest, {0, 0, -1}, vertex, false, true});
   }
 
   /// Two pillars would grow together.
-  bool IsTaken(const SCandidate& candidate) const {
+  bool isTaken(const SCandidate& candidate) const {
     return std::ranges::any_of(placed_, [&](const SCandidate& pillar) {
       return (pillar.position - candidate.position).Length() < options_.thicknessAtModel / 2;
     });
   }
 
-  CbVector3f GetNormal(uint32_t triangle) const {
+  CbVector3f getNormal(uint32_t triangle) const {
     const auto& [a, b, c] = model_.GetTriangles()[triangle];
     return Cross(positions_[b] - positions_[a], positions_[c] - positions_[a]);
   }
 
   /// Places all over the surface that faces down and is flatter than the slope.
-  std::vector<SCandidate> FindOverhang(float slope) const {
+  std::vector<SCandidate> findOverhang(float slope) const {
     const float cell = std::clamp(options_.minimumDistance / 10, 0.25f, 1.0f);
     KvBoundingBox3D box;
     for (const CbVector3f& p : positions_) box.Extend(p);
@@ -164,14 +164,14 @@ class CSupportPlacer {
     KvField2D<char> field(int(box.GetWidth() / cell) + 1, int(box.GetHeight() / cell) + 1, 0);
     std::vector<SCandidate> candidates;
     for (uint32_t i = 0; i < model_.GetTriangleCount(); ++i) {
-      const CbVector3f normal = GetNormal(i).GetNormalized();
+      const CbVector3f normal = getNormal(i).GetNormalized();
       if (normal.z >= -slope) continue;
       const auto inCells = [&](uint32_t vertex) {
         const CbVector3f p = positions_[vertex] - origin;
         return CbVector3f{p.x / cell, p.y / cell, positions_[vertex].z};
       };
       const auto& [a, b, c] = model_.GetTriangles()[i];
-      const uint32_t lowest = std::min({a, b, c}, [&](uint32_t u, uint32_t v) { return IsBelow(u, v); });
+      const uint32_t lowest = std::min({a, b, c}, [&](uint32_t u, uint32_t v) { return isBelow(u, v); });
       field.VisitTriangle(inCells(a), inCells(b), inCells(c), [&](char& at, float z) {
         const size_t place = size_t(&at - field.GetValues().data()), width = size_t(field.GetWidth());
         const CbVector2f p{origin.x + (float(place % width) + 0.5f) * cell,
@@ -190,44 +190,44 @@ class CSupportPlacer {
   }
 
   /// Puts pillars below all candidates, each as near to the others as allowed: then no part hangs freely any farther.
-  void Cover(std::vector<SCandidate> candidates) {
+  void cover(std::vector<SCandidate> candidates) {
     for (SCandidate& candidate : candidates)
-      for (const SCandidate& pillar : placed_) Approach(candidate, pillar);
+      for (const SCandidate& pillar : placed_) approach(candidate, pillar);
     while (true) {
       const SCandidate* next = nullptr;
       for (const SCandidate& candidate : candidates) {
         // The edge gets a pillar of its own only where it would hang out too far.
-        if (candidate.distance < options_.minimumDistance * (candidate.isEdge ? c_EdgeOverhang : 1)) continue;
+        if (candidate.distance < options_.minimumDistance * (candidate.isEdge ? c_edgeOverhang : 1)) continue;
         if (!next || candidate.distance < next->distance ||
             (candidate.distance == next->distance && candidate.position.z < next->position.z))
           next = &candidate;
       }
       if (!next) return;
       const SCandidate chosen = *next;
-      if (Add(chosen)) {
-        for (SCandidate& candidate : candidates) Approach(candidate, chosen);
+      if (add(chosen)) {
+        for (SCandidate& candidate : candidates) approach(candidate, chosen);
       } else {
         std::erase_if(candidates, [&](const SCandidate& c) { return (c.position - chosen.position).Length() < 0.8f; });
       }
     }
   }
 
-  static void Approach(SCandidate& candidate, const SCandidate& pillar) {
+  static void approach(SCandidate& candidate, const SCandidate& pillar) {
     const CbVector3f way = candidate.position - pillar.position;
     const float distance = std::hypot(way.x, way.y);
     // A pillar carries nothing that lies on another storey.
     if (std::abs(way.z) < 2 + 1.5f * distance) candidate.distance = std::min(candidate.distance, distance);
   }
 
-  bool Add(const SCandidate& candidate) {
+  bool add(const SCandidate& candidate) {
     const CbVector3f& p = candidate.position;
-    if (IsTaken(candidate)) return true;
+    if (isTaken(candidate)) return true;
     if (p.z > options_.maximumSupportedHeight) return false;
-    if (!options_.addWithinCavity && IsInCavity(candidate)) return false;
-    const bool isBlocked = standing_.GetCeiling(p.x, p.y, 0) < p.z - c_Passage;
+    if (!options_.addWithinCavity && isInCavity(candidate)) return false;
+    const bool isBlocked = standing_.GetCeiling(p.x, p.y, 0) < p.z - c_passage;
     isBlocked_ |= isBlocked;
     // A scar is better than a start in the air. Other places have a neighbour that does better.
-    const bool isInTheWay = isBlocked || (!candidate.isLowest && DoesGraze(candidate));
+    const bool isInTheWay = isBlocked || (!candidate.isLowest && doesGraze(candidate));
     if (isInTheWay && options_.intersectionResolution != EIntersectionResolution::None) return false;
     placed_.push_back(candidate);
     pillars_.push_back({standing_.ToModel(p), standing_.DirectionToModel(candidate.normal), isBlocked});
@@ -235,22 +235,22 @@ class CSupportPlacer {
   }
 
   /// On its way up the pillar would grow together with the model.
-  bool DoesGraze(const SCandidate& candidate) const {
+  bool doesGraze(const SCandidate& candidate) const {
     const CbVector3f knee = SPillarWay(candidate.position, candidate.normal, 0, options_).knee;
     const float atModel = options_.thicknessAtModel, atFoot = options_.thicknessAtBaseplate;
-    const float top = std::min(knee.z, candidate.position.z - c_Approach * atModel);
-    for (float z = top; z > 0; z -= c_Clearance * 2) {
+    const float top = std::min(knee.z, candidate.position.z - c_approach * atModel);
+    for (float z = top; z > 0; z -= c_clearance * 2) {
       const float thickness = atFoot + (atModel - atFoot) * z / knee.z;
       // Near its end it comes close anyway.
-      const float clearance = std::min(c_Clearance, (top - z) / 4);
+      const float clearance = std::min(c_clearance, (top - z) / 4);
       if (standing_.IsNear({knee.x, knee.y, z}, thickness / 2 + clearance)) return true;
     }
     return false;
   }
 
   /// Most of what can be seen from there is the model itself.
-  bool IsInCavity(const SCandidate& candidate) const {
-    constexpr int c_Directions = 48;
+  bool isInCavity(const SCandidate& candidate) const {
+    constexpr int c_directions = 48;
     // Of all directions. Below the bends of a solid mould it is at most a quarter; a rim hangs down before the opening.
     const float mostHidden = candidate.isLowest ? 0.6f : 0.4f;
     const CbVector3f from = candidate.position + candidate.normal * 0.05f;
@@ -258,12 +258,12 @@ class CSupportPlacer {
     const auto isHidden = [&](const CbVector3f& direction) {
       return standing_.FindFirstHit(from, turn.TransformDirection(direction)).has_value();
     };
-    return std::ranges::count_if(MakeDirections(c_Directions, c_pi / 2), isHidden) > mostHidden * c_Directions;
+    return std::ranges::count_if(MakeDirections(c_directions, c_pi / 2), isHidden) > mostHidden * c_directions;
   }
 
   /// The weight stands between the pillars.
-  bool IsHeld() const {
-    if (placed_.size() < c_FewestPillars) return false;
+  bool isHeld() const {
+    if (placed_.size() < c_fewestPillars) return false;
     const auto properties = ComputeMassProperties(model_);
     if (!properties) return true;
     const CbVector3f centre = standing_.ToStanding(properties->centre);

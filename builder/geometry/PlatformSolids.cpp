@@ -11,11 +11,11 @@
 namespace Geometry {
 namespace {
 
-constexpr float c_LabelMargin = 0.5f;      // around the letters
-constexpr float c_Joint = 0.05f;           // solids that are to print as one reach that far into each other
-constexpr float c_ColumnClearance = 0.5f;  // between a column and a model
-constexpr float c_CrownThickness = 1;      // of an arch in its middle
-constexpr int c_ArchSteps = 16;
+constexpr float c_labelMargin = 0.5f;      // around the letters
+constexpr float c_joint = 0.05f;           // solids that are to print as one reach that far into each other
+constexpr float c_columnClearance = 0.5f;  // between a column and a model
+constexpr float c_crownThickness = 1;      // of an arch in its middle
+constexpr int c_archSteps = 16;
 constexpr float c_pi = std::numbers::pi_v<float>;
 
 CTriangulation MakeBox(const CbVector3f& min, const CbVector3f& max) {
@@ -51,29 +51,29 @@ void DropInnerPoints(std::vector<CbVector2f>& points) {
 
 /// Cuts off what lies beside the build area; an ellipse by straight cuts all around.
 void CutToArea(CTriangulation& mesh, const SBuildVolume& volume) {
-  constexpr float c_Far = 1e4f;
+  constexpr float c_far = 1e4f;
   const CbVector3f centre = volume.GetCentre();
-  const KvBoundingBox3D box = ComputeBoundingBox(mesh), area{{0, 0, -c_Far}, {volume.width, volume.depth, c_Far}};
+  const KvBoundingBox3D box = ComputeBoundingBox(mesh), area{{0, 0, -c_far}, {volume.width, volume.depth, c_far}};
   if (!area.IsInside(box.GetMin()) || !area.IsInside(box.GetMax())) CutToBox(mesh, area);
-  constexpr int c_Cuts = 36;
-  for (int i = 0; volume.contour == EContour::Ellipse && i < c_Cuts; ++i) {
-    const float angle = 2 * c_pi * float(i) / c_Cuts;
+  constexpr int c_cuts = 36;
+  for (int i = 0; volume.contour == EContour::Ellipse && i < c_cuts; ++i) {
+    const float angle = 2 * c_pi * float(i) / c_cuts;
     const CbVector2f normal{std::cos(angle) / centre.x, std::sin(angle) / centre.y};
     const CbMatrix4Rf turn = CbMatrix4Rf::CreateTranslation({-centre.x, -centre.y, 0}) *
                              CbMatrix4Rf::CreateRotation({0, 0, 1}, -std::atan2(normal.y, normal.x));
     Transform(mesh, turn);
-    CutToBox(mesh, {{-c_Far, -c_Far, -c_Far}, {std::cos(c_pi / c_Cuts) / normal.Length(), c_Far, c_Far}});
+    CutToBox(mesh, {{-c_far, -c_far, -c_far}, {std::cos(c_pi / c_cuts) / normal.Length(), c_far, c_far}});
     Transform(mesh, turn.GetInverse());
   }
 }
 
 /// A cut through a grid leaves crumbs in the corners, which would float in the resin.
 void DropCrumbs(CTriangulation& plate) {
-  constexpr float c_Crumb = 10;  // mm across, at most
+  constexpr float c_crumb = 10;  // mm across, at most
   const std::vector<uint32_t> components = FindComponents(plate);
   const std::vector<KvBoundingBox3D> boxes = ComputeComponentBoxes(plate, components);
   const KvBoundingBox3D whole = ComputeBoundingBox(plate);
-  const float smallest = std::min(c_Crumb, std::max(whole.GetWidth(), whole.GetHeight()) / 4);
+  const float smallest = std::min(c_crumb, std::max(whole.GetWidth(), whole.GetHeight()) / 4);
   std::vector<bool> isCrumb;
   for (uint32_t component : components)
     isCrumb.push_back(std::max(boxes[component].GetWidth(), boxes[component].GetHeight()) < smallest);
@@ -87,9 +87,9 @@ CbVector2f KeepInside(CbVector2f p, float radius, const SBuildVolume& volume) {
     return {std::max(radius, std::min(p.x, volume.width - radius)),
             std::max(radius, std::min(p.y, volume.depth - radius))};
   const auto isInside = [&] {
-    constexpr int c_Points = 64;
-    for (int i = 0; i < c_Points; ++i) {
-      const float angle = 2 * c_pi * float(i) / c_Points;
+    constexpr int c_points = 64;
+    for (int i = 0; i < c_points; ++i) {
+      const float angle = 2 * c_pi * float(i) / c_points;
       if (!volume.IsAboveArea(p.x + radius * std::cos(angle), p.y + radius * std::sin(angle))) return false;
     }
     return true;
@@ -104,22 +104,22 @@ SColumns::SColumn PlaceColumn(CbVector2f wanted, float thickness, float farthest
                               std::span<const CShadow> standing) {
   const float radius = thickness / 2;
   const auto getGap = [&](CbVector2f p) {
-    float gap = c_ColumnClearance;
+    float gap = c_columnClearance;
     for (size_t i = 0; i < standing.size() && gap > 0; ++i) gap = standing[i].GetGap(p, radius, gap);
     return gap;
   };
   wanted = KeepInside(wanted, radius, volume);
   CbVector2f best = wanted;
   float widest = getGap(wanted);
-  if (widest > c_ColumnClearance / 2) return {wanted, thickness};
+  if (widest > c_columnClearance / 2) return {wanted, thickness};
   for (float r = 0.5f; r <= farthest; r += 0.5f) {
     const int directions = 8 + 4 * int(r);
     for (int k = 0; k < directions; ++k) {
       const float angle = 2 * c_pi * float(k) / float(directions);
       const CbVector2f p = KeepInside(wanted + CbVector2f{std::cos(angle), std::sin(angle)} * r, radius, volume);
       const float gap = getGap(p);
-      if (gap >= c_ColumnClearance) return {p, thickness};
-      if (gap > std::max(widest, c_ColumnClearance / 2)) widest = gap, best = p;
+      if (gap >= c_columnClearance) return {p, thickness};
+      if (gap > std::max(widest, c_columnClearance / 2)) widest = gap, best = p;
     }
   }
   return {best, thickness, widest == 0};
@@ -196,20 +196,20 @@ CTriangulation CropBaseplate(const CTriangulation& baseplate, const KvBoundingBo
 }
 
 CTriangulation MakeLabel(const QString& text, float fontSize, const SBuildVolume& volume, float baseplateThickness) {
-  SText letters = MakeText(text, "Arial", fontSize, c_LabelHeight + c_Joint);
+  SText letters = MakeText(text, "Arial", fontSize, c_labelHeight + c_joint);
   if (letters.mesh.IsEmpty()) return {};
   const KvBoundingBox3D area = GetInnerBox(volume);
-  const float room = area.GetWidth() - 2 * c_LabelMargin, scale = std::min(1.0f, room / letters.width);
+  const float room = area.GetWidth() - 2 * c_labelMargin, scale = std::min(1.0f, room / letters.width);
   Transform(letters.mesh, CbMatrix4Rf::CreateScaling({scale, scale, 1}));
   const KvBoundingBox3D box = ComputeBoundingBox(letters.mesh);
   // At the right end, since plates fill up from the left.
-  const CbVector3f shift{area.GetMax().x - c_LabelMargin - box.GetMax().x,
-                         area.GetMax().y - c_LabelMargin - box.GetMax().y, baseplateThickness - c_Joint};
+  const CbVector3f shift{area.GetMax().x - c_labelMargin - box.GetMax().x,
+                         area.GetMax().y - c_labelMargin - box.GetMax().y, baseplateThickness - c_joint};
   Transform(letters.mesh, CbMatrix4Rf::CreateTranslation(shift));
-  const CbVector3f margin{c_LabelMargin, c_LabelMargin, 0}, min = box.GetMin() + shift - margin,
+  const CbVector3f margin{c_labelMargin, c_labelMargin, 0}, min = box.GetMin() + shift - margin,
                                                             max = box.GetMax() + shift + margin;
   CTriangulation label = MakeBox({min.x, min.y, 0}, {max.x, max.y, baseplateThickness});
-  std::ranges::fill(label.GetOrCreate(Attributes::TriangleType), c_PlateOfLabel);
+  std::ranges::fill(label.GetOrCreate(Attributes::TriangleType), c_plateOfLabel);
   Append(label, letters.mesh);
   return label;
 }
@@ -261,7 +261,7 @@ CTriangulation MakeColumnShafts(const SColumns& columns, float top) {
   const CTriangulation cylinder = MakePrimitive(EPrimitiveType::Cylinder, {.tessellation = 1});
   for (const auto& [middle, thickness, isBlocked] : columns.columns) {
     CTriangulation shaft = cylinder;
-    Transform(shaft, CbMatrix4Rf::CreateScaling({thickness, thickness, top + c_Joint}) *
+    Transform(shaft, CbMatrix4Rf::CreateScaling({thickness, thickness, top + c_joint}) *
                          CbMatrix4Rf::CreateTranslation({middle.x, middle.y, 0}));
     Append(shafts, shaft);
   }
@@ -279,16 +279,16 @@ CTriangulation MakeColumnTies(const SColumns& columns, float baseplateThickness)
 }
 
 CTriangulation MakeColumnArches(const SColumns& columns, float archHeight, float top) {
-  const float crown = std::min(c_CrownThickness, archHeight);
+  const float crown = std::min(c_crownThickness, archHeight);
   CTriangulation arches;
   for (const auto& [from, to] : columns.arches) {
     const auto &a = columns.columns[from], &b = columns.columns[to];
     // Half an ellipse from column to column: steep where it begins, so that each printed layer rests on the one before.
     std::vector<std::vector<CbVector3f>> rings;
-    for (int i = 0; i <= c_ArchSteps; ++i) {
-      const float turn = c_pi * float(i) / c_ArchSteps, t = (1 - std::cos(turn)) / 2;
+    for (int i = 0; i <= c_archSteps; ++i) {
+      const float turn = c_pi * float(i) / c_archSteps, t = (1 - std::cos(turn)) / 2;
       const float bottom = top - crown - (archHeight - crown) * (1 - std::sin(turn));
-      rings.push_back(MakeSection(a, b, t, std::max(bottom, 0.0f), top + c_Joint));
+      rings.push_back(MakeSection(a, b, t, std::max(bottom, 0.0f), top + c_joint));
     }
     Append(arches, MakeLoft(rings));
   }

@@ -21,9 +21,9 @@ CTriangulation FitBaseplate(const CTriangulation& file, const SBuildVolume&, flo
 /// The part of a baseplate around the models' boxes; empty when nothing is left.
 CTriangulation CropBaseplate(const CTriangulation& baseplate, const KvBoundingBox3D& models, float margin);
 
-constexpr float c_LabelHeight = 0.8f;  // of the letters above the baseplate
+constexpr float c_labelHeight = 0.8f;  // of the letters above the baseplate
 
-constexpr int32_t c_PlateOfLabel = 1;  // triangle type: shown like the baseplate, so that the letters stand out
+constexpr int32_t c_plateOfLabel = 1;  // triangle type: shown like the baseplate, so that the letters stand out
 
 /// Letters above the baseplate, to be read by the operator in front of the printer, on a plate of their own that also
 /// holds them where the baseplate has openings or is missing.

@@ -3,11 +3,11 @@
 namespace Geometry {
 
 CShadow::CShadow(const CTriangulation& mesh, const CbMatrix4Rf& pose) {
-  constexpr float c_Cell = 0.1f, c_MostCells = 2000;  // mm; along one side
+  constexpr float c_cell = 0.1f, c_mostCells = 2000;  // mm; along one side
   if (mesh.IsEmpty()) return;
   const KvBoundingBox3D box = ComputeBoundingBox(mesh, pose);
   origin_ = {box.GetMin().x, box.GetMin().y};
-  cell_ = std::max(c_Cell, std::max(box.GetWidth(), box.GetHeight()) / c_MostCells);
+  cell_ = std::max(c_cell, std::max(box.GetWidth(), box.GetHeight()) / c_mostCells);
   field_ = {int(box.GetWidth() / cell_) + 1, int(box.GetHeight() / cell_) + 1};
   std::vector<CbVector2f> points;
   points.reserve(mesh.GetVertexCount());

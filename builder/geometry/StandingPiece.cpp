@@ -57,11 +57,11 @@ void CStandingPiece::MakeShape(const CNestingShape::SSections& sections, float m
 float CStandingPiece::Measure(const CStandingPiece& other, const CSurfaceTree::SPlace& place,
                               std::span<const CSurfaceTree::Pair> close, float seeming) const {
   if ((!fine_ && !other.fine_) || close.empty()) return seeming;
-  return GetRealSurface(close, 0).FindDistance(other.GetRealSurface(close, 1), place, seeming);
+  return getRealSurface(close, 0).FindDistance(other.getRealSurface(close, 1), place, seeming);
 }
 
 /// What the triangles on one side of the pairs stand for.
-CSurfaceTree CStandingPiece::GetRealSurface(std::span<const CSurfaceTree::Pair> pairs, size_t side) const {
+CSurfaceTree CStandingPiece::getRealSurface(std::span<const CSurfaceTree::Pair> pairs, size_t side) const {
   std::vector<uint32_t> exact, coarseVertices, fine;
   for (const CSurfaceTree::Pair& pair : pairs) {
     const auto& corners = surface_->GetTriangle(pair[side]);

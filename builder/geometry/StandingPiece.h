@@ -35,7 +35,7 @@ class CStandingPiece {
                 float seeming) const;
 
  private:
-  CSurfaceTree GetRealSurface(std::span<const CSurfaceTree::Pair>, size_t side) const;
+  CSurfaceTree getRealSurface(std::span<const CSurfaceTree::Pair>, size_t side) const;
 
   bool isFixed_, mayTurn_;
   float highest_ = 0;

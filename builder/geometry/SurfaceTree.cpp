@@ -39,7 +39,7 @@ CSurfaceTree::CSurfaceTree(std::vector<CbVector3f> positions, std::vector<CTrian
     : positions_(std::move(positions)), triangles_(std::move(triangles)) {
   nodes_.reserve(triangles_.size());
   nodes_.emplace_back();
-  Build(0, 0, uint32_t(triangles_.size()));
+  build(0, 0, uint32_t(triangles_.size()));
   balls_.reserve(triangles_.size());
   for (const auto& t : triangles_) {
     const CbVector3f &a = positions_[t[0]], &b = positions_[t[1]], &c = positions_[t[2]], centre = (a + b + c) / 3;
@@ -48,7 +48,7 @@ CSurfaceTree::CSurfaceTree(std::vector<CbVector3f> positions, std::vector<CTrian
   }
 }
 
-void CSurfaceTree::Build(uint32_t node, uint32_t first, uint32_t count) {
+void CSurfaceTree::build(uint32_t node, uint32_t first, uint32_t count) {
   KvBoundingBox3D box;
   for (uint32_t i = first; i < first + count; ++i)
     for (uint32_t corner : triangles_[i]) box.Extend(positions_[corner]);
@@ -67,18 +67,18 @@ void CSurfaceTree::Build(uint32_t node, uint32_t first, uint32_t count) {
   nodes_.resize(children + 2);
   nodes_[node].first = children;
   nodes_[node].count = 0;
-  Build(children, first, count / 2);
-  Build(children + 1, first + count / 2, count - count / 2);
+  build(children, first, count / 2);
+  build(children + 1, first + count / 2, count - count / 2);
 }
 
-CSurfaceTree::Corners CSurfaceTree::GetCorners(uint32_t triangle, const SPlace& place) const {
+CSurfaceTree::Corners CSurfaceTree::getCorners(uint32_t triangle, const SPlace& place) const {
   const auto& t = triangles_[triangle];
   return {place.Apply(positions_[t[0]]), place.Apply(positions_[t[1]]), place.Apply(positions_[t[2]])};
 }
 
 CSurfaceTree::SNearest CSurfaceTree::Measure(const CSurfaceTree& otherTree, const SPlace& place,
                                              const Pair& pair) const {
-  const Corners a = GetCorners(pair[0], {}), b = otherTree.GetCorners(pair[1], place);
+  const Corners a = getCorners(pair[0], {}), b = otherTree.getCorners(pair[1], place);
   SNearest best{};
   float least = std::numeric_limits<float>::infinity();
   const auto offer = [&](const CbVector3f& onA, const CbVector3f& onB) {
@@ -104,7 +104,7 @@ CSurfaceTree::SNearest CSurfaceTree::Measure(const CSurfaceTree& otherTree, cons
 }
 
 template <class Visit>
-void CSurfaceTree::VisitClose(const CSurfaceTree& other, const SPlace& place, const float& limit, Visit&& visit) const {
+void CSurfaceTree::visitClose(const CSurfaceTree& other, const SPlace& place, const float& limit, Visit&& visit) const {
   if (triangles_.empty() || other.triangles_.empty()) return;
   const float cosine = std::abs(place.cosine), sine = std::abs(place.sine);
   std::vector<Pair> open{{0, 0}};  // of nodes
@@ -121,7 +121,7 @@ void CSurfaceTree::VisitClose(const CSurfaceTree& other, const SPlace& place, co
       for (uint32_t k = b.first; k < b.first + b.count; ++k) {
         const SBall& ball = other.balls_[k];
         const CbVector3f centre = place.Apply(ball.centre);
-        const Corners corners = other.GetCorners(k, place);
+        const Corners corners = other.getCorners(k, place);
         for (uint32_t i = a.first; i < a.first + a.count; ++i) {
           // Quick tests first: ball to ball, then ball to triangle.
           const SBall& own = balls_[i];
@@ -147,13 +147,13 @@ void CSurfaceTree::VisitClose(const CSurfaceTree& other, const SPlace& place, co
 std::vector<CSurfaceTree::SNearest> CSurfaceTree::FindClose(const CSurfaceTree& other, const SPlace& place,
                                                             float limit) const {
   std::vector<SNearest> result;
-  VisitClose(other, place, limit, [&](const SNearest& nearest) { result.push_back(nearest); });
+  visitClose(other, place, limit, [&](const SNearest& nearest) { result.push_back(nearest); });
   std::ranges::stable_sort(result, {}, &SNearest::distance);
   return result;
 }
 
 float CSurfaceTree::FindDistance(const CSurfaceTree& other, const SPlace& place, float limit) const {
-  VisitClose(other, place, limit, [&](const SNearest& nearest) { limit = nearest.distance; });
+  visitClose(other, place, limit, [&](const SNearest& nearest) { limit = nearest.distance; });
   return limit;
 }
 

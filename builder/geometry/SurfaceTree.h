@@ -46,11 +46,11 @@ class CSurfaceTree {
     float radius;
   };
   using Corners = std::array<CbVector3f, 3>;
-  void Build(uint32_t node, uint32_t first, uint32_t count);
+  void build(uint32_t node, uint32_t first, uint32_t count);
   /// Calls visit(nearest) for the pairs that are closer than the limit, which the visitor may lower.
   template <class Visit>
-  void VisitClose(const CSurfaceTree& other, const SPlace&, const float& limit, Visit&&) const;
-  Corners GetCorners(uint32_t triangle, const SPlace&) const;
+  void visitClose(const CSurfaceTree& other, const SPlace&, const float& limit, Visit&&) const;
+  Corners getCorners(uint32_t triangle, const SPlace&) const;
 
   std::vector<CbVector3f> positions_;
   std::vector<CTriangulation::Triangle> triangles_;  // in the order of the leaves

@@ -2,7 +2,7 @@
 
 namespace PDF3D {
 
-CContent& CContent::Append(std::initializer_list<float> operands, std::string_view operation) {
+CContent& CContent::append(std::initializer_list<float> operands, std::string_view operation) {
   std::string line;
   for (const float operand : operands) line += " " + CRealObject(operand).ToString();
   line += ' ';
@@ -20,19 +20,19 @@ CContent& CContent::Ellipse(float x, float y, float radiusX, float radiusY) {
       .CurveTo(x + kx, top, right, y + ky, right, y)
       .CurveTo(right, y - ky, x + kx, bottom, x, bottom)
       .CurveTo(x - kx, bottom, left, y - ky, left, y)
-      .Append({}, "h");
+      .append({}, "h");
 }
 
 CContent& CContent::SetFont(const std::string& name, float size) {
-  return AppendCode(" " + CNameObject(name).ToString()).Append({size}, "Tf");
+  return AppendCode(" " + CNameObject(name).ToString()).append({size}, "Tf");
 }
 
 CContent& CContent::ShowText(const QString& text) {
-  return AppendCode(" " + CStringObject(text).ToString()).Append({}, "Tj");
+  return AppendCode(" " + CStringObject(text).ToString()).append({}, "Tj");
 }
 
 CContent& CContent::PaintXObject(const std::string& name) {
-  return AppendCode(" " + CNameObject(name).ToString()).Append({}, "Do");
+  return AppendCode(" " + CNameObject(name).ToString()).append({}, "Do");
 }
 
 void CContent::WriteBody(CWriter& writer) {

@@ -74,7 +74,7 @@ void CImage::FillStream(CStreamObject& stream) {
   stream.SetData(samples_);
 }
 
-void CResources::Bind(Bindings& bindings, const std::string& name, std::shared_ptr<CIndirectObject> object) {
+void CResources::bind(Bindings& bindings, const std::string& name, std::shared_ptr<CIndirectObject> object) {
   for (auto& [bound, target] : bindings)
     if (bound == name) {
       target = std::move(object);

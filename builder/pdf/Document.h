@@ -43,9 +43,9 @@ class CImage : public CXObject {
 /// The fonts and images that a page's contents use, by name.
 class CResources : public CIndirectObject {
  public:
-  void SetFont(const std::string& name, std::shared_ptr<CFont> font) { Bind(fonts_, name, std::move(font)); }
+  void SetFont(const std::string& name, std::shared_ptr<CFont> font) { bind(fonts_, name, std::move(font)); }
   void SetXObject(const std::string& name, std::shared_ptr<CXObject> object) {
-    Bind(xObjects_, name, std::move(object));
+    bind(xObjects_, name, std::move(object));
   }
 
  protected:
@@ -53,7 +53,7 @@ class CResources : public CIndirectObject {
 
  private:
   using Bindings = std::vector<std::pair<std::string, std::shared_ptr<CIndirectObject>>>;
-  static void Bind(Bindings& bindings, const std::string& name, std::shared_ptr<CIndirectObject> object);
+  static void bind(Bindings& bindings, const std::string& name, std::shared_ptr<CIndirectObject> object);
 
   Bindings fonts_, xObjects_;
 };

@@ -28,16 +28,16 @@ CEditCtrl::CEditCtrl(const Settings& settings) {
   if (settings.Centered) setAlignment(Qt::AlignCenter);
   if (settings.Password) setEchoMode(QLineEdit::Password);
   SetReadOnly(settings.ReadOnly);
-  connect(this, &QLineEdit::textEdited, this, [this] { SetEdited(); });
-  connect(this, &QLineEdit::editingFinished, this, [this] { Tidy(); });
+  connect(this, &QLineEdit::textEdited, this, [this] { setEdited(); });
+  connect(this, &QLineEdit::editingFinished, this, [this] { tidy(); });
 }
 
 void CEditCtrl::SetReadOnly(bool isReadOnly) {
   setReadOnly(isReadOnly);
-  ShowColors();
+  showColors();
 }
 
-QPalette CEditCtrl::GetPlainPalette() const {
+QPalette CEditCtrl::getPlainPalette() const {
   QPalette colors;
   if (isReadOnly()) colors.setColor(QPalette::Text, QPalette().color(QPalette::Disabled, QPalette::Text));
   return colors;
@@ -62,11 +62,11 @@ void CEditCtrl::SetValue(const QString& value) {
 }
 void CEditCtrl::SetValue(unsigned value) {
   kind_ = EKind::Number;
-  if (!IsTyped(value)) ShowText(QString::number(value));
+  if (!isTyped(value)) ShowText(QString::number(value));
 }
 void CEditCtrl::SetValue(const std::set<QString>& value) {
   kind_ = EKind::Set;
-  if (IsTyped(value)) return;
+  if (isTyped(value)) return;
   ShowText(CLocaleManager::JoinStringSet(value), CLocaleManager::MapCaretToJoinedList(text(), cursorPosition(), value));
 }
 
@@ -80,7 +80,7 @@ void CEditCtrl::ShowText(const QString& value, int caret) {
 }
 
 /// Shows a number or set as it was understood, once the operator has finished it.
-void CEditCtrl::Tidy() {
+void CEditCtrl::tidy() {
   if (kind_ == EKind::Number) ShowText(QString::number(CLocaleManager::ParseUInt(text())));
   if (kind_ == EKind::Set) ShowText(CLocaleManager::JoinStringSet(CLocaleManager::ParseStringSet(text())));
 }
@@ -91,7 +91,7 @@ CMultiLineEditCtrl::CMultiLineEditCtrl(bool isReadOnly) {
   setReadOnly(isReadOnly);
   setTabChangesFocus(true);
   connect(this, &QPlainTextEdit::textChanged, this, [this] {
-    if (!isFilling_) SetEdited();
+    if (!isFilling_) setEdited();
   });
 }
 
@@ -121,10 +121,10 @@ CStaticCtrl::CStaticCtrl(const QString& text, const Settings& settings) : settin
   if (settings.Bold || settings.IsHeading) own.setBold(true);
   if (settings.FontHeight > 0) own.setPixelSize(settings.FontHeight);
   setFont(own);
-  if (settings.TextColor.isValid()) ShowColors();
+  if (settings.TextColor.isValid()) showColors();
 }
 
-QPalette CStaticCtrl::GetPlainPalette() const {
+QPalette CStaticCtrl::getPlainPalette() const {
   QPalette colors;
   if (settings_.TextColor.isValid()) colors.setColor(QPalette::WindowText, settings_.TextColor);
   return colors;
@@ -197,7 +197,7 @@ CComboBoxCtrl::CComboBoxCtrl(const Settings& settings) : isSorted_(settings.Sort
   SetReadOnly(settings.ReadOnly);
   connect(this, &QComboBox::activated, this, [this] {
     value_ = currentText();
-    SetEdited();
+    setEdited();
   });
 }
 
@@ -213,9 +213,9 @@ void CComboBoxCtrl::SetValue(const QString& value) {
   setCurrentIndex(findText(value, Qt::MatchExactly | Qt::MatchCaseSensitive));
 }
 
-int CComboBoxCtrl::GetItemIndex() const { return currentIndex() < 0 ? -1 : currentData().toInt(); }
+int CComboBoxCtrl::getItemIndex() const { return currentIndex() < 0 ? -1 : currentData().toInt(); }
 
-void CComboBoxCtrl::SetItemIndex(int index) {
+void CComboBoxCtrl::setItemIndex(int index) {
   if (items_.isEmpty()) return;
   SetValue(items_[std::clamp<qsizetype>(index, 0, items_.size() - 1)]);
 }
@@ -291,7 +291,7 @@ CCheckBoxCtrl::CCheckBoxCtrl(const QString& text, bool isReadOnly) {
   setText(text);
   setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
   SetReadOnly(isReadOnly);
-  connect(this, &QCheckBox::clicked, this, [this] { SetEdited(); });
+  connect(this, &QCheckBox::clicked, this, [this] { setEdited(); });
 }
 
 bool CCheckBoxCtrl::GetValue(bool& value) const {
@@ -304,7 +304,7 @@ QSize CCheckBoxCtrl::sizeHint() const { return QCheckBox::sizeHint().expandedTo(
 CRadioButtonCtrl::CRadioButtonCtrl(const QString& text, bool isFirstInGroup) : isFirstInGroup_(isFirstInGroup) {
   setText(text);
   setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
-  connect(this, &QRadioButton::clicked, this, [this] { SetEdited(); });
+  connect(this, &QRadioButton::clicked, this, [this] { setEdited(); });
 }
 
 bool CRadioButtonCtrl::GetValue(bool& value) const {
@@ -387,7 +387,7 @@ void CBrowseCtrl::Browse() {
   if (chosen.isEmpty()) return;
   setText(chosen);
   setModified(true);
-  SetEdited();
+  setEdited();
 }
 
 // CSeparatorCtrl

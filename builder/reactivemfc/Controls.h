@@ -46,17 +46,17 @@ class CEditCtrl : public TStateControl<QLineEdit> {
   void SetReadOnly(bool isReadOnly);
 
  protected:
-  QPalette GetPlainPalette() const override;
+  QPalette getPlainPalette() const override;
 
  private:
   enum class EKind { Text, Number, Set };
   template <class T>
-  bool IsTyped(const T& value) const {
+  bool isTyped(const T& value) const {
     T own;
     return isModified() && GetValue(own) && own == value;
   }
   void ShowText(const QString& text, int caret = -1);
-  void Tidy();
+  void tidy();
 
   EKind kind_ = EKind::Text;
 };
@@ -94,8 +94,8 @@ class CStaticCtrl : public TStateControl<QLabel> {
 
  protected:
   void paintEvent(QPaintEvent*) override;
-  QPalette GetPlainPalette() const override;
-  QPalette::ColorRole GetBackgroundRole() const override { return QPalette::Window; }
+  QPalette getPlainPalette() const override;
+  QPalette::ColorRole getBackgroundRole() const override { return QPalette::Window; }
 
  private:
   const Settings settings_;
@@ -138,13 +138,13 @@ class CComboBoxCtrl : public TStateControl<QComboBox> {
   template <class T>
   requires std::is_enum_v<T> || std::is_same_v<T, int>
   bool GetValue(T& value) const {
-    const int index = GetItemIndex();
+    const int index = getItemIndex();
     if (index >= 0) value = static_cast<T>(index);
     return index >= 0;
   }
   template <class T>
   requires std::is_enum_v<T> || std::is_same_v<T, int>
-  void SetValue(T value) { SetItemIndex(static_cast<int>(value)); }
+  void SetValue(T value) { setItemIndex(static_cast<int>(value)); }
 
   /// Replaces the texts and keeps the value.
   void SetItems(const QStringList& items);
@@ -160,12 +160,12 @@ class CComboBoxCtrl : public TStateControl<QComboBox> {
   void SetReadOnly(bool isReadOnly) { setEnabled(!isReadOnly); }
 
  protected:
-  QPalette::ColorRole GetBackgroundRole() const override { return QPalette::Button; }
+  QPalette::ColorRole getBackgroundRole() const override { return QPalette::Button; }
   void wheelEvent(QWheelEvent*) override;
 
  private:
-  int GetItemIndex() const;
-  void SetItemIndex(int index);
+  int getItemIndex() const;
+  void setItemIndex(int index);
 
   const bool isSorted_;
   QString value_;
@@ -207,7 +207,7 @@ class CCheckBoxCtrl : public TStateControl<QCheckBox> {
   QSize sizeHint() const override;
 
  protected:
-  QPalette::ColorRole GetBackgroundRole() const override { return QPalette::Window; }
+  QPalette::ColorRole getBackgroundRole() const override { return QPalette::Window; }
 };
 
 /// One of several choices. Bind it to whether it is the present one; it reports only that it has been chosen.
@@ -223,7 +223,7 @@ class CRadioButtonCtrl : public TStateControl<QRadioButton> {
 
  protected:
   void changeEvent(QEvent*) override;
-  QPalette::ColorRole GetBackgroundRole() const override { return QPalette::Window; }
+  QPalette::ColorRole getBackgroundRole() const override { return QPalette::Window; }
 
  private:
   const bool isFirstInGroup_;

@@ -79,7 +79,7 @@ bool CDialog::UpdateNow() {
   return isWaiting;
 }
 
-bool CDialog::CanConfirm() {
+bool CDialog::canConfirm() {
   ReportEdits(*this);
   UpdateNow();
   return !ShowError(*this) && IsValid();
@@ -87,12 +87,12 @@ bool CDialog::CanConfirm() {
 
 void CDialog::accept() {
   RunGuarded([this] {
-    if (CanConfirm()) QDialog::accept();
+    if (canConfirm()) QDialog::accept();
   });
 }
 
 void CDialog::ShowHelp() const {
-  if (HelpHook()) HelpHook()(GetHelpTopic(static_cast<uint32_t>(GetHelpId())));
+  if (HelpHook()) HelpHook()(GetHelpTopic(static_cast<uint32_t>(getHelpId())));
 }
 
 void CDialog::keyPressEvent(QKeyEvent* event) {
@@ -100,14 +100,14 @@ void CDialog::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
     // The default button may still be disabled for a fault that has just been mended; if not, the fault is shown.
     RunGuarded([this] {
-      if (ok_) CanConfirm();
+      if (ok_) canConfirm();
     });
   }
   QDialog::keyPressEvent(event);
 }
 
 /// As large as its settings ask for and its content needs. From then on the operator may size it, where he is allowed.
-void CDialog::FitSize() {
+void CDialog::fitSize() {
   const QSize wanted = MapDialogUnits(settings_.Size, *this).boundedTo(screen()->availableSize() * 9 / 10);
   const QSize least = layout() ? layout()->totalMinimumSize().expandedTo(wanted) : wanted;
   const bool isWide = settings_.ResizeMode == EResize::Width || settings_.ResizeMode == EResize::Both;
@@ -120,13 +120,13 @@ void CDialog::FitSize() {
 
 bool CDialog::event(QEvent* event) {
   const bool isHandled = QDialog::event(event);
-  if (event->type() == QEvent::LayoutRequest && isPlaced_) FitSize();
+  if (event->type() == QEvent::LayoutRequest && isPlaced_) fitSize();
   return isHandled;
 }
 
 void CDialog::Prepare() {
   UpdateNow();  // controls have their values
-  FitSize();    // and the dialog its size, by which Qt finds its place
+  fitSize();    // and the dialog its size, by which Qt finds its place
 }
 
 void CDialog::setVisible(bool isVisible) {

@@ -68,15 +68,15 @@ class CDialog : public QDialog {
   /// Runs before the operator sees the dialog for the first time.
   virtual void Prepare();
   /// Whether the operator may go on from here; shows what is wrong if not.
-  virtual bool CanConfirm();
-  virtual int GetHelpId() const { return settings_.HelpId; }
+  virtual bool canConfirm();
+  virtual int getHelpId() const { return settings_.HelpId; }
   void ShowHelp() const;
 
   bool event(QEvent*) override;
   void keyPressEvent(QKeyEvent*) override;
 
  private:
-  void FitSize();
+  void fitSize();
 
   const Settings settings_;
   std::vector<std::unique_ptr<CStateManagerCore>> ownManagers_;

@@ -55,7 +55,7 @@ void CFormLayout::BeginIndent() { layouter_.BeginVertical().SetMargins(LayoutInd
 void CFormLayout::EndIndent() { layouter_.End(); }
 
 /// Opens the group that holds a control and its caption.
-CLayouter& CFormLayout::BeginField() {
+CLayouter& CFormLayout::beginField() {
   hasFields_ = true;
   captions_ == Above ? layouter_.BeginVertical() : layouter_.BeginHorizontal();
   layouter_.SetAlignment(isInRow_ && captions_ == Above ? 6 : 3);  // a button stands beside the field, not its caption
@@ -67,7 +67,7 @@ CLayouter& CFormLayout::BeginField() {
 CLayouter& CFormLayout::Add(QWidget* control) {
   QWidget* const list = control->focusProxy() ? control->focusProxy() : control;
   if (qobject_cast<QAbstractItemView*>(list) && !heading_.isEmpty()) list->setAccessibleName(heading_);
-  BeginField();
+  beginField();
   layouter_.Add(control).SetAlignment(3);
   const bool isText = dynamic_cast<CStaticCtrl*>(control) || dynamic_cast<CRichStaticCtrl*>(control);
   if (isText) layouter_.SetMargins(LayoutFieldMargins);
@@ -78,7 +78,7 @@ CLayouter& CFormLayout::Add(const QString& caption, QWidget* control) {
   Name(control, caption);
   auto* const label = new CStaticCtrl(caption, {.AutoWidth = captions_ == Beside});
   label->setBuddy(control);
-  BeginField();
+  beginField();
   layouter_.Add(label).SetMargins(LayoutFieldMargins);
   if (captions_ == Beside) {
     captionsBeside_.push_back(label);

@@ -33,7 +33,7 @@ class CFormLayout {
   CLayouter& Layouter();
 
  private:
-  CLayouter& BeginField();
+  CLayouter& beginField();
 
   CLayouter& layouter_;
   const ECaptions captions_;

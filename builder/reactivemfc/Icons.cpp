@@ -81,20 +81,20 @@ class CPictureDrawer {
       if (text.startsWith('@')) {
         Draw(FindPicture(text.mid(1)));
       } else {
-        DrawShape(text.split(' ', Qt::SkipEmptyParts));
+        drawShape(text.split(' ', Qt::SkipEmptyParts));
       }
     }
   }
 
  private:
-  void DrawShape(const QStringList& words) {
+  void drawShape(const QStringList& words) {
     const QString colors = words.front();
     const int line =
         std::max(1, static_cast<int>(std::lround(scale_ * (colors.size() > 2 ? colors.mid(2).toDouble() : 1))));
-    if (words.value(1) == "T") return DrawText(words, GetColor(colors[0], isDark_));
+    if (words.value(1) == "T") return drawText(words, GetColor(colors[0], isDark_));
 
     const bool hasLine = colors[1] != '-';
-    const QPainterPath path = FitToPixels(ReadPath(words), hasLine && line % 2 == 1 ? 0.5 : 0);
+    const QPainterPath path = FitToPixels(readPath(words), hasLine && line % 2 == 1 ? 0.5 : 0);
     const bool clears = colors[0] == 'x';
     if (clears) painter_.setCompositionMode(QPainter::CompositionMode_Clear);
     painter_.setBrush(colors[0] == '-' ? QBrush() : QBrush(GetColor(colors[0], isDark_)));
@@ -104,7 +104,7 @@ class CPictureDrawer {
     if (clears) painter_.setCompositionMode(QPainter::CompositionMode_SourceOver);
   }
 
-  void DrawText(const QStringList& words, const QColor& color) {
+  void drawText(const QStringList& words, const QColor& color) {
     QFont font;
     font.setBold(true);
     font.setPixelSize(static_cast<int>(std::lround(words.value(2).toDouble() * scale_)));
@@ -113,7 +113,7 @@ class CPictureDrawer {
     painter_.drawText(QRectF(0, 0, 16 * scale_, 16 * scale_), Qt::AlignCenter, words.value(3));
   }
 
-  QPainterPath ReadPath(const QStringList& words) const {
+  QPainterPath readPath(const QStringList& words) const {
     QPainterPath path;
     qsizetype place = 1;
     const auto next = [&] { return words.value(place++).toDouble() * scale_; };
@@ -189,7 +189,7 @@ class CPictureEngine : public QIconEngine {
       painter.setRenderHint(QPainter::Antialiasing);
       CPictureDrawer(painter, side / 16.0, isDark).Draw(FindPicture(name_));
     }
-    return cache_[key] = QPixmap::fromImage(mode == QIcon::Disabled ? Fade(image) : image);
+    return cache_[key] = QPixmap::fromImage(mode == QIcon::Disabled ? fade(image) : image);
   }
 
   QPixmap scaledPixmap(const QSize& size, QIcon::Mode mode, QIcon::State state, qreal) override {
@@ -202,7 +202,7 @@ class CPictureEngine : public QIconEngine {
 
  private:
   /// Grey and half as strong.
-  static QImage Fade(QImage image) {
+  static QImage fade(QImage image) {
     for (int y = 0; y < image.height(); ++y) {
       auto* const line = reinterpret_cast<QRgb*>(image.scanLine(y));
       for (int x = 0; x < image.width(); ++x) {

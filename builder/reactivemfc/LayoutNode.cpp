@@ -10,11 +10,11 @@ CLayoutNode::CLayoutNode(EKind kind, CLayoutNode* parent) : Kind(kind), Parent(p
 
 void CLayoutNode::Measure() {
   for (const auto& child : Children) child->Measure();
-  MeasureAxis(&CLayoutNode::Width, Kind == Horizontal);
-  MeasureAxis(&CLayoutNode::Height, Kind == Vertical);
+  measureAxis(&CLayoutNode::Width, Kind == Horizontal);
+  measureAxis(&CLayoutNode::Height, Kind == Vertical);
 }
 
-void CLayoutNode::MeasureAxis(SAxis CLayoutNode::*axis, bool isAlong) {
+void CLayoutNode::measureAxis(SAxis CLayoutNode::*axis, bool isAlong) {
   SAxis& own = this->*axis;
   own.ContentMinSize = own.ContentWeight = own.ContentLeast = 0;
   for (const auto& child : Children) {

@@ -48,7 +48,7 @@ class CLayoutNode {
   QRect Rect;             // without margins; filled in by `Arrange`
 
  private:
-  void MeasureAxis(SAxis CLayoutNode::*axis, bool isAlong);
+  void measureAxis(SAxis CLayoutNode::*axis, bool isAlong);
 };
 
 }  // namespace ReactiveMFC

@@ -33,14 +33,14 @@ CLayouter& CLayouter::Begin() {
   return *this;
 }
 
-CLayouter& CLayouter::AddNode(CLayoutNode::EKind kind) {
+CLayouter& CLayouter::addNode(CLayoutNode::EKind kind) {
   last_ = group_->Children.emplace_back(std::make_unique<CLayoutNode>(kind, group_)).get();
   invalidate();
   return *this;
 }
 
-CLayouter& CLayouter::BeginGroup(CLayoutNode::EKind kind) {
-  AddNode(kind);
+CLayouter& CLayouter::beginGroup(CLayoutNode::EKind kind) {
+  addNode(kind);
   group_ = last_;
   return *this;
 }
@@ -51,7 +51,7 @@ CLayouter& CLayouter::End() {
   return *this;
 }
 
-void CLayouter::AddWindow(QWidget* window, CLayoutNode* node) {
+void CLayouter::addWindow(QWidget* window, CLayoutNode* node) {
   addChildWidget(window);
   places_.push_back({std::make_unique<QWidgetItem>(window), node});
   invalidate();
@@ -59,19 +59,19 @@ void CLayouter::AddWindow(QWidget* window, CLayoutNode* node) {
 
 CLayouter& CLayouter::Add(QWidget* window) {
   if (!window) return *this;
-  AddNode(CLayoutNode::Item);
-  AddWindow(window, last_);
+  addNode(CLayoutNode::Item);
+  addWindow(window, last_);
   const QSizePolicy policy = window->sizePolicy();
   if (!Stretches(policy.horizontalPolicy())) last_->Width.Mode = CLayoutNode::Fit;
   if (!Stretches(policy.verticalPolicy())) last_->Height.Mode = CLayoutNode::Fit;
   return *this;
 }
 
-CLayouter& CLayouter::AddSpacer() { return AddNode(CLayoutNode::Item); }
+CLayouter& CLayouter::AddSpacer() { return addNode(CLayoutNode::Item); }
 
 CLayouter& CLayouter::SetGroupWindow(QWidget* window) {
   if (!window) return *this;
-  AddWindow(window, group_);
+  addWindow(window, group_);
   window->lower();
   return *this;
 }
@@ -131,7 +131,7 @@ QRect CLayouter::GetOuterRect() const {
 }
 
 void CLayouter::addItem(QLayoutItem* item) {  // what Qt itself adds, for instance from `addWidget`
-  AddNode(CLayoutNode::Item);
+  addNode(CLayoutNode::Item);
   places_.push_back({std::unique_ptr<QLayoutItem>(item), last_});
 }
 
@@ -154,7 +154,7 @@ void CLayouter::invalidate() {
   QLayout::invalidate();
 }
 
-void CLayouter::Measure() const {
+void CLayouter::measure() const {
   if (isMeasured_) return;
   isMeasured_ = true;
 
@@ -175,12 +175,12 @@ void CLayouter::Measure() const {
 }
 
 QSize CLayouter::minimumSize() const {
-  Measure();
+  measure();
   return {root_->Width.Least, root_->Height.Least};
 }
 
 Qt::Orientations CLayouter::expandingDirections() const {
-  Measure();
+  measure();
   Qt::Orientations directions;
   if (root_->Width.Weight > 0) directions |= Qt::Horizontal;
   if (root_->Height.Weight > 0) directions |= Qt::Vertical;
@@ -189,7 +189,7 @@ Qt::Orientations CLayouter::expandingDirections() const {
 
 void CLayouter::setGeometry(const QRect& rect) {
   QLayout::setGeometry(rect);
-  Measure();
+  measure();
   root_->Arrange(rect);
   for (const SPlace& place : places_) {
     if (!place.item->isEmpty()) place.item->widget()->setGeometry(place.node->Rect);

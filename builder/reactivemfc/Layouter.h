@@ -41,8 +41,8 @@ class CLayouter : public QLayout {
 
   /// Forgets the layout, not the windows.
   CLayouter& Begin();
-  CLayouter& BeginVertical() { return BeginGroup(CLayoutNode::Vertical); }
-  CLayouter& BeginHorizontal() { return BeginGroup(CLayoutNode::Horizontal); }
+  CLayouter& BeginVertical() { return beginGroup(CLayoutNode::Vertical); }
+  CLayouter& BeginHorizontal() { return beginGroup(CLayoutNode::Horizontal); }
   CLayouter& End();
   CLayouter& Add(QWidget* window);  // null adds nothing
   CLayouter& AddSpacer();
@@ -82,10 +82,10 @@ class CLayouter : public QLayout {
     CLayoutNode* node;
   };
 
-  CLayouter& BeginGroup(CLayoutNode::EKind kind);
-  CLayouter& AddNode(CLayoutNode::EKind kind);
-  void AddWindow(QWidget* window, CLayoutNode* node);
-  void Measure() const;
+  CLayouter& beginGroup(CLayoutNode::EKind kind);
+  CLayouter& addNode(CLayoutNode::EKind kind);
+  void addWindow(QWidget* window, CLayoutNode* node);
+  void measure() const;
 
   std::unique_ptr<CLayoutNode> root_;
   CLayoutNode* group_ = nullptr;  // where the next one goes

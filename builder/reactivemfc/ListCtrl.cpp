@@ -85,7 +85,7 @@ CListCtrl::CListCtrl(const Settings& settings) : settings_(settings), model_(new
     if (!isFitting_ && QApplication::mouseButtons() & Qt::LeftButton) hasOwnWidths_ = true;
   });
   connect(this, &QTreeView::collapsed, this, [this](const QModelIndex& group) {
-    if (!IsCollapsible(group)) return expand(group);
+    if (!isCollapsible(group)) return expand(group);
     if (!isFilling_) collapsed_.insert(group.data().toString());
   });
   connect(this, &QTreeView::expanded, this, [this](const QModelIndex& group) {
@@ -94,36 +94,36 @@ CListCtrl::CListCtrl(const Settings& settings) : settings_(settings), model_(new
   connect(selectionModel(), &QItemSelectionModel::selectionChanged, this,
           [this](const QItemSelection& selected, const QItemSelection& deselected) {
             if (isFilling_) return;
-            ReportSelection(deselected, false);
+            reportSelection(deselected, false);
             // A state may let rows go together. Unless that is what the operator asked for, those that stay say so.
             const bool hasMovedOn = !deselected.isEmpty() && selectionModel()->isSelected(currentIndex());
-            ReportSelection(showSelection_ && hasMovedOn ? selectionModel()->selection() : selected, true);
+            reportSelection(showSelection_ && hasMovedOn ? selectionModel()->selection() : selected, true);
             if (onChange_) onChange_();
           });
   model_->OnChecked = [this](const SListRow& row) {
-    Report([callback = onChecked_, key = row.Key, isChecked = row.IsChecked] {
+    report([callback = onChecked_, key = row.Key, isChecked = row.IsChecked] {
       if (callback) callback(key, isChecked);
     });
   };
   model_->OnChosen = [this](const SListRow& row, int column, const QString& text) {
-    Report([callback = onEdited_, key = row.Key, column, text] {
+    report([callback = onEdited_, key = row.Key, column, text] {
       if (callback) callback(key, column, text);
     });
   };
-  OnEdit([this] { RunReports(); });
-  FitColumns();
+  OnEdit([this] { runReports(); });
+  fitColumns();
 }
 
 CListCtrl::~CListCtrl() = default;
 
 // What the operator does
 
-void CListCtrl::Report(std::function<void()> call) {
+void CListCtrl::report(std::function<void()> call) {
   reports_.push_back(std::move(call));
-  SetEdited();
+  setEdited();
 }
 
-void CListCtrl::RunReports() {
+void CListCtrl::runReports() {
   const QPointer<CListCtrl> self(this);
   for (const auto& report : std::exchange(reports_, {})) {
     report();
@@ -131,7 +131,7 @@ void CListCtrl::RunReports() {
   }
 }
 
-void CListCtrl::ReportSelection(const QItemSelection& rows, bool isSelected) {
+void CListCtrl::reportSelection(const QItemSelection& rows, bool isSelected) {
   bool hasRows = false;
   for (const QModelIndex& index : rows.indexes()) {
     const SListRow* const row = index.column() == 0 ? model_->GetRow(index) : nullptr;
@@ -139,12 +139,12 @@ void CListCtrl::ReportSelection(const QItemSelection& rows, bool isSelected) {
     hasRows = true;
     if (isSelected && !settings_.MultiSelect) selection_.clear();  // also of a row that is not there now
     isSelected ? (void)selection_.insert(row->Key) : (void)selection_.erase(row->Key);
-    Report([callback = onSelected_, key = row->Key, isSelected] {
+    report([callback = onSelected_, key = row->Key, isSelected] {
       if (callback) callback(key, isSelected);
     });
   }
   // The state may see it otherwise and be unchanged, so the list asks it in any case.
-  if (hasRows && showSelection_) Report(showSelection_);
+  if (hasRows && showSelection_) report(showSelection_);
 }
 
 bool CListCtrl::viewportEvent(QEvent* event) {
@@ -161,7 +161,7 @@ void CListCtrl::mouseDoubleClickEvent(QMouseEvent* event) {
   const SListRow* const row = model_->GetRow(index);
   if (!row || row->IsLast || event->button() != Qt::LeftButton) return;
   if (index.flags() & Qt::ItemIsEditable) return edit(index);
-  Report([callback = onActivated_, key = row->Key] {
+  report([callback = onActivated_, key = row->Key] {
     if (callback) callback(key);
   });
 }
@@ -171,7 +171,7 @@ void CListCtrl::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
     const bool isSelected = row && selection_.contains(row->Key);
     if (!isSelected || !onActivated_) return event->ignore();  // for the default button
-    return Report([callback = onActivated_, key = row->Key] { callback(key); });
+    return report([callback = onActivated_, key = row->Key] { callback(key); });
   }
   if (row && event->key() == Qt::Key_F2) {  // goes through the cells with choices
     for (int step = 1; step <= model_->columnCount(); ++step) {
@@ -210,7 +210,7 @@ void CListCtrl::FocusFirstOrLastItem(bool isFirst) {
   if (GetSelection().empty()) {
     QModelIndex found;
     model_->ForEachRow([&](const QModelIndex& index, const SListRow& row) {
-      if (!row.IsLast && !IsInCollapsedGroup(index) && (!isFirst || !found.isValid())) found = index;
+      if (!row.IsLast && !isInCollapsedGroup(index) && (!isFirst || !found.isValid())) found = index;
     });
     setCurrentIndex(found);
   }
@@ -230,15 +230,15 @@ void CListCtrl::SetContent(SListContent content) {
   const auto& groups = model_->GetContent().Groups;
   setRootIsDecorated(!groups.empty());
   expandAll();
-  SetCurrent(FindIndex(currentKey));
+  setCurrent(FindIndex(currentKey));
   for (size_t i = 0; i < groups.size(); ++i) {
     const QModelIndex heading = model_->GetGroupIndex(static_cast<int>(i));
     setFirstColumnSpanned(heading.row(), {}, true);
     if (collapsed_.contains(groups[i].Name) && groups[i].IsCollapsible) collapse(heading);
-    if (!currentGroup.isEmpty() && groups[i].Name == currentGroup) SetCurrent(heading);
+    if (!currentGroup.isEmpty() && groups[i].Name == currentGroup) setCurrent(heading);
   }
-  ShowRowState();
-  FitColumns();
+  showRowState();
+  fitColumns();
   doItemsLayout();
   horizontalScrollBar()->setValue(x);
   verticalScrollBar()->setValue(y);
@@ -251,26 +251,26 @@ void CListCtrl::SetSelection(const std::set<QString>& keys) {
   const bool isNews = keys != selection_ && keys != givenSelection_;
   selection_ = givenSelection_ = keys;
   isFilling_ = true;
-  ShowRowState();
+  showRowState();
   const SListRow* const current = model_->GetRow(currentIndex());
   if (isNews && !keys.empty() && !(current && keys.contains(current->Key))) {
-    if (const QModelIndex first = FindIndex(GetSelectedKey()); !IsInCollapsedGroup(first)) SetCurrent(first);
+    if (const QModelIndex first = FindIndex(GetSelectedKey()); !isInCollapsedGroup(first)) setCurrent(first);
   }
   isFilling_ = false;
   if (onChange_) onChange_();
 }
 
 /// Where the keys go on from. Qt brings it into view, and opens its group for that.
-void CListCtrl::SetCurrent(const QModelIndex& index) {
+void CListCtrl::setCurrent(const QModelIndex& index) {
   if (index.isValid()) selectionModel()->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
 }
 
-bool CListCtrl::IsInCollapsedGroup(const QModelIndex& row) const {
+bool CListCtrl::isInCollapsedGroup(const QModelIndex& row) const {
   return row.parent().isValid() && !isExpanded(row.parent());
 }
 
 /// Selects exactly the rows of `selection_`.
-void CListCtrl::ShowRowState() {
+void CListCtrl::showRowState() {
   QItemSelection selection;
   QModelIndex first, last;
   const auto take = [&] {
@@ -313,7 +313,7 @@ QModelIndex CListCtrl::FindIndex(const QString& key) const {
   return found;
 }
 
-bool CListCtrl::IsCollapsible(const QModelIndex& group) const {
+bool CListCtrl::isCollapsible(const QModelIndex& group) const {
   const auto& groups = model_->GetContent().Groups;
   const auto place = static_cast<size_t>(group.row());
   return model_->IsGroup(group) && place < groups.size() && groups[place].IsCollapsible;
@@ -322,7 +322,7 @@ bool CListCtrl::IsCollapsible(const QModelIndex& group) const {
 // Look
 
 /// Widths only grow: while the operator filters a list, its columns stay where they are.
-void CListCtrl::FitColumns() {
+void CListCtrl::fitColumns() {
   const QFontMetrics font = fontMetrics();
   const int margin = 2 * (style()->pixelMetric(QStyle::PM_FocusFrameHMargin, nullptr, this) + 4);
   const int icon = style()->pixelMetric(QStyle::PM_SmallIconSize) + 4;
@@ -341,11 +341,11 @@ void CListCtrl::FitColumns() {
       width = std::max(width, indent + font.horizontalAdvance(cell.Text) + margin + (cell.Icon.isEmpty() ? 0 : icon));
     }
   }
-  ShowWidths();
+  showWidths();
 }
 
 /// The last column reaches to the border.
-void CListCtrl::ShowWidths() {
+void CListCtrl::showWidths() {
   if (hasOwnWidths_ || widths_.empty()) return;
   isFitting_ = true;
   for (size_t column = 0; column < widths_.size(); ++column) {
@@ -358,11 +358,11 @@ void CListCtrl::ShowWidths() {
 
 void CListCtrl::resizeEvent(QResizeEvent* event) {
   QTreeView::resizeEvent(event);
-  ShowWidths();
+  showWidths();
 }
 
 void CListCtrl::drawBranches(QPainter* painter, const QRect& rect, const QModelIndex& index) const {
-  if (IsCollapsible(index)) QTreeView::drawBranches(painter, rect, index);
+  if (isCollapsible(index)) QTreeView::drawBranches(painter, rect, index);
 }
 
 void CListCtrl::paintEvent(QPaintEvent* event) {
@@ -381,8 +381,8 @@ CItemListCtrl::CItemListCtrl(const CListCtrl::Settings& settings, Commands comma
     : commands_(std::move(commands)), list_(*new CListCtrl(settings)) {
   setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
   auto* const add = new CButtonCtrl("New...", commands_.New);
-  edit_ = new CButtonCtrl("Edit...", [this] { Call(commands_.Edit); });
-  delete_ = new CButtonCtrl("Delete", [this] { Call(commands_.Delete); });
+  edit_ = new CButtonCtrl("Edit...", [this] { call(commands_.Edit); });
+  delete_ = new CButtonCtrl("Delete", [this] { call(commands_.Delete); });
 
   CLayouter& layout = *new CLayouter(this);
   layout.BeginHorizontal().Add(&list_);
@@ -392,12 +392,12 @@ CItemListCtrl::CItemListCtrl(const CListCtrl::Settings& settings, Commands comma
   layout.Add(delete_).SetMargins(LayoutVerticalGap);
 
   setFocusProxy(&list_);
-  list_.OnItemActivated([this](const QString&) { Call(commands_.Edit); });
-  list_.onChange_ = [this] { UpdateButtons(); };
-  UpdateButtons();
+  list_.OnItemActivated([this](const QString&) { call(commands_.Edit); });
+  list_.onChange_ = [this] { updateButtons(); };
+  updateButtons();
 }
 
-void CItemListCtrl::Call(const std::function<void(const QString&)>& command) {
+void CItemListCtrl::call(const std::function<void(const QString&)>& command) {
   const QString key = list_.GetSelectedKey();
   const auto copy = command;  // the page may go
   if (!key.isEmpty() && copy) copy(key);
@@ -405,10 +405,10 @@ void CItemListCtrl::Call(const std::function<void(const QString&)>& command) {
 
 void CItemListCtrl::keyPressEvent(QKeyEvent* event) {
   if (event->key() != Qt::Key_Delete || !delete_->isEnabled()) return QWidget::keyPressEvent(event);
-  RunGuarded([this] { Call(commands_.Delete); });
+  RunGuarded([this] { call(commands_.Delete); });
 }
 
-void CItemListCtrl::UpdateButtons() {
+void CItemListCtrl::updateButtons() {
   const QString key = list_.GetSelectedKey();
   edit_->setEnabled(!key.isEmpty());
   delete_->setEnabled(!key.isEmpty() && (!commands_.CanDelete || commands_.CanDelete(key)));

@@ -137,16 +137,16 @@ class CListCtrl : public TStateControl<QTreeView> {
  private:
   friend class CItemListCtrl;
 
-  void Report(std::function<void()> call);
-  void RunReports();
-  void ReportSelection(const QItemSelection& rows, bool isSelected);
-  void FitColumns();
-  void ShowWidths();
-  void ShowRowState();
-  void SetCurrent(const QModelIndex& index);
-  bool IsInCollapsedGroup(const QModelIndex& row) const;
+  void report(std::function<void()> call);
+  void runReports();
+  void reportSelection(const QItemSelection& rows, bool isSelected);
+  void fitColumns();
+  void showWidths();
+  void showRowState();
+  void setCurrent(const QModelIndex& index);
+  bool isInCollapsedGroup(const QModelIndex& row) const;
   QModelIndex FindIndex(const QString& key) const;
-  bool IsCollapsible(const QModelIndex& group) const;
+  bool isCollapsible(const QModelIndex& group) const;
 
   const Settings settings_;
   CListModel* const model_;
@@ -184,8 +184,8 @@ class CItemListCtrl : public QWidget {
   void keyPressEvent(QKeyEvent*) override;
 
  private:
-  void Call(const std::function<void(const QString&)>& command);
-  void UpdateButtons();
+  void call(const std::function<void(const QString&)>& command);
+  void updateButtons();
 
   const Commands commands_;
   CListCtrl& list_;

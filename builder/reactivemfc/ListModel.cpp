@@ -78,20 +78,20 @@ void CListModel::Sort() {
 
 const SListRow* CListModel::GetRow(const QModelIndex& index) const {
   if (!index.isValid() || IsGroup(index)) return nullptr;
-  return &content_.Rows[FindRow(index)];
+  return &content_.Rows[findRow(index)];
 }
 
 void CListModel::ForEachRow(const std::function<void(const QModelIndex&, const SListRow&)>& callback) const {
   for (size_t group = 0; group < order_.size(); ++group) {
     for (size_t i = 0; i < order_[group].size(); ++i) {
-      callback(MakeIndex(i, 0, group), content_.Rows[order_[group][i]]);
+      callback(makeIndex(i, 0, group), content_.Rows[order_[group][i]]);
     }
   }
 }
 
 bool CListModel::setData(const QModelIndex& index, const QVariant& value, int role) {
   if (!GetRow(index)) return false;
-  SListRow& row = content_.Rows[FindRow(index)];
+  SListRow& row = content_.Rows[findRow(index)];
   if (role == Qt::CheckStateRole) {
     row.IsChecked = value.toInt() == Qt::Checked;
     Q_EMIT dataChanged(index, index, {Qt::CheckStateRole});
@@ -104,18 +104,18 @@ bool CListModel::setData(const QModelIndex& index, const QVariant& value, int ro
 
 QModelIndex CListModel::index(int row, int column, const QModelIndex& parent) const {
   if (!hasIndex(row, column, parent)) return {};
-  if (parent.isValid()) return MakeIndex(static_cast<size_t>(row), column, static_cast<size_t>(parent.row()));
-  return createIndex(row, column, HasGroups() ? c_group : 0);
+  if (parent.isValid()) return makeIndex(static_cast<size_t>(row), column, static_cast<size_t>(parent.row()));
+  return createIndex(row, column, hasGroups() ? c_group : 0);
 }
 
 QModelIndex CListModel::parent(const QModelIndex& index) const {
-  if (!index.isValid() || !HasGroups() || IsGroup(index)) return {};
+  if (!index.isValid() || !hasGroups() || IsGroup(index)) return {};
   return GetGroupIndex(static_cast<int>(GetGroup(index)));
 }
 
 int CListModel::rowCount(const QModelIndex& parent) const {
   if (!parent.isValid())
-    return static_cast<int>(HasGroups() ? content_.Groups.size() : order_.empty() ? 0 : order_[0].size());
+    return static_cast<int>(hasGroups() ? content_.Groups.size() : order_.empty() ? 0 : order_[0].size());
   return IsGroup(parent) && parent.column() == 0 ? static_cast<int>(order_[static_cast<size_t>(parent.row())].size())
                                                  : 0;
 }

@@ -40,13 +40,13 @@ class CListModel : public QAbstractItemModel {
   static constexpr quintptr c_group = ~quintptr(0);  // rows carry the number of their group
   // Scattered: Qt keeps selected rows in a table that gets slow when their indices are nearly the same.
   static constexpr quintptr c_scatter = 0x9E3779B1;
-  QModelIndex MakeIndex(size_t row, int column, size_t group) const {
+  QModelIndex makeIndex(size_t row, int column, size_t group) const {
     return createIndex(static_cast<int>(row), column, group * c_scatter);
   }
   static size_t GetGroup(const QModelIndex& row) { return row.internalId() / c_scatter; }
-  size_t FindRow(const QModelIndex& row) const { return order_[GetGroup(row)][static_cast<size_t>(row.row())]; }
+  size_t findRow(const QModelIndex& row) const { return order_[GetGroup(row)][static_cast<size_t>(row.row())]; }
 
-  bool HasGroups() const { return !content_.Groups.empty(); }
+  bool hasGroups() const { return !content_.Groups.empty(); }
   void Sort();
 
   const QStringList columns_;

@@ -28,14 +28,14 @@ std::vector<QString> SortItems(const std::set<QString>& set) {
 
 }  // namespace
 
-QString CLocaleManager::GetDecimalSign() { return QLocale().decimalPoint(); }
+QString CLocaleManager::getDecimalSign() { return QLocale().decimalPoint(); }
 
 int CLocaleManager::ParseInt(const QString& text) { return ParseLeadingInt<int>(text); }
 unsigned CLocaleManager::ParseUInt(const QString& text) { return ParseLeadingInt<unsigned>(text); }
 
 float CLocaleManager::ParseFloat(const QString& text) {
   static const QRegularExpression number(R"(^\s*[+-]?(\d+\.?\d*|\.\d+)([eE][+-]?\d+)?)");
-  const QString found = number.match(QString(text).replace(GetDecimalSign(), ".")).captured().trimmed();
+  const QString found = number.match(QString(text).replace(getDecimalSign(), ".")).captured().trimmed();
   const double value = found.toDouble();  // infinite when too large
   constexpr double largest = std::numeric_limits<float>::max();
   return static_cast<float>(std::clamp(value, -largest, largest));

@@ -26,7 +26,7 @@ class CLocaleManager {
   /// As `Text`, with the decimal sign of the region.
   template <class... T>
   static QString Format(const char* format, const T&... values) {
-    return FormatText(format, {CTextArgument(values)...}, GetDecimalSign());
+    return FormatText(format, {CTextArgument(values)...}, getDecimalSign());
   }
   static QString FormatDate(const QDateTime& time, bool isLong = false);
 
@@ -42,7 +42,7 @@ class CLocaleManager {
   static int MapCaretToJoinedList(const QString& text, int caret, const std::set<QString>& set);
 
  private:
-  static QString GetDecimalSign();
+  static QString getDecimalSign();
 };
 
 }  // namespace ReactiveMFC

@@ -24,10 +24,10 @@ CProgressDialog::CProgressDialog(QWidget* parent, const QString& title, std::fun
     cancel_ = new CButtonCtrl("Cancel", [this] { reject(); });
     cancel_->setAutoDefault(false);  // the Enter of a scanner was meant for another window
   }
-  LayOut();
+  layOut();
 }
 
-void CProgressDialog::LayOut() {
+void CProgressDialog::layOut() {
   if (!layout()) new CLayouter(this);
   CLayouter& layout = static_cast<CLayouter&>(*this->layout());
   layout.Begin().SetMargins(LayoutPageMargins);
@@ -49,7 +49,7 @@ void CProgressDialog::SetRow(int id, const QString& caption, double fraction) {
     row.caption->setBuddy(row.bar);
     row.bar->setTextVisible(false);
     row.bar->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    LayOut();
+    layOut();
   }
   const SRow& row = rows_[id];
   row.caption->SetValue(caption);
@@ -64,7 +64,7 @@ void CProgressDialog::RemoveRow(int id) {
   delete row->second.caption;
   delete row->second.bar;
   rows_.erase(row);
-  LayOut();
+  layOut();
 }
 
 void CProgressDialog::SetCancellable(bool isCancellable, const QString& text) {

@@ -30,7 +30,7 @@ class CProgressDialog : public CDialog {
     CStaticCtrl* caption;
     QProgressBar* bar;
   };
-  void LayOut();
+  void layOut();
 
   std::map<int, SRow> rows_;
   std::function<void()> onCancel_;

@@ -79,7 +79,7 @@ CPropertySheet::CPropertySheet(const Settings& settings)
   buttons_ = MakeButtons(settings.ShowOk ? settings.OkText : QString(), settings.ShowCancel ? "Cancel" : QString());
   if (settings.ShowApply) {
     buttons_.push_back(new CButtonCtrl("Apply", [this] {
-      if (CanConfirm()) Apply();
+      if (canConfirm()) Apply();
     }));
   }
   if (settings.ShowHelp) buttons_.push_back(new CButtonCtrl("Help", [this] { ShowHelp(); }));
@@ -87,7 +87,7 @@ CPropertySheet::CPropertySheet(const Settings& settings)
 
   for (const auto& [keys, step] :
        {std::pair{"Ctrl+Tab", 1}, {"Ctrl+PgDown", 1}, {"Ctrl+Shift+Tab", -1}, {"Ctrl+PgUp", -1}}) {
-    new QShortcut(QKeySequence(keys), this, [this, step = step] { RunGuarded([&] { TurnPage(step); }); });
+    new QShortcut(QKeySequence(keys), this, [this, step = step] { RunGuarded([&] { turnPage(step); }); });
   }
 }
 
@@ -100,16 +100,16 @@ void CPropertySheet::AddPage(const QString& caption, int helpId, PageFactory cre
   icons_->setFixedWidth(std::max(120, icons_->sizeHintForColumn(0) + 2 * icons_->frameWidth() + 8));
 }
 
-CPropertyPage* CPropertySheet::GetPage() const {
+CPropertyPage* CPropertySheet::getPage() const {
   return active_ < 0 ? nullptr : pages_[static_cast<size_t>(active_)].window;
 }
 
-int CPropertySheet::GetHelpId() const { return active_ < 0 ? 0 : pages_[static_cast<size_t>(active_)].helpId; }
+int CPropertySheet::getHelpId() const { return active_ < 0 ? 0 : pages_[static_cast<size_t>(active_)].helpId; }
 
-bool CPropertySheet::IsValid() const { return !GetPage() || GetPage()->IsValid(); }
+bool CPropertySheet::IsValid() const { return !getPage() || getPage()->IsValid(); }
 
-bool CPropertySheet::CanConfirm() {
-  CPropertyPage* const page = GetPage();
+bool CPropertySheet::canConfirm() {
+  CPropertyPage* const page = getPage();
   if (!page) return true;
   ReportEdits(*page);
   UpdateNow();
@@ -118,22 +118,22 @@ bool CPropertySheet::CanConfirm() {
 
 void CPropertySheet::SetActivePage(int index) {
   if (index < 0 || index >= static_cast<int>(pages_.size())) return;
-  if (index == active_ || CanConfirm()) ShowPage(index);
-  ShowActive();
+  if (index == active_ || canConfirm()) showPage(index);
+  showActive();
 }
 
-void CPropertySheet::TurnPage(int step) {
+void CPropertySheet::turnPage(int step) {
   const int count = static_cast<int>(pages_.size()), before = active_;
   if (count > 1) SetActivePage((active_ + step + count) % count);
-  if (active_ != before) FocusPage();
+  if (active_ != before) focusPage();
 }
 
-void CPropertySheet::ShowPage(int index) {
+void CPropertySheet::showPage(int index) {
   SPage& page = pages_[static_cast<size_t>(index)];
   if (!page.window) {
     page.window = page.create();
     stack_->addWidget(page.window);
-    PutBeforeButtons(*page.window);
+    putBeforeButtons(*page.window);
   }
   active_ = index;
   UpdateNow();  // before the page is seen
@@ -142,7 +142,7 @@ void CPropertySheet::ShowPage(int index) {
 }
 
 /// The Tab key goes from the page to the buttons, though these were there first.
-void CPropertySheet::PutBeforeButtons(const QWidget& page) {
+void CPropertySheet::putBeforeButtons(const QWidget& page) {
   const std::vector<QWidget*> controls = FindFocusable(page);
   if (controls.empty()) return;
   QWidget* last = controls.back();
@@ -153,7 +153,7 @@ void CPropertySheet::PutBeforeButtons(const QWidget& page) {
 }
 
 /// The bar follows the pages: after a refused change it goes back.
-void CPropertySheet::ShowActive() {
+void CPropertySheet::showActive() {
   const QSignalBlocker quiet(tabs_ ? static_cast<QObject*>(tabs_) : icons_);
   if (tabs_) tabs_->setCurrentIndex(active_);
   if (icons_) icons_->setCurrentRow(active_);
@@ -165,13 +165,13 @@ void CPropertySheet::Prepare() {
     SetActivePage(remembered < static_cast<int>(pages_.size()) ? remembered : 0);
   }
   CDialog::Prepare();
-  FocusPage();
+  focusPage();
 }
 
 /// Where the operator begins to type.
-void CPropertySheet::FocusPage() {
-  if (!GetPage()) return;
-  for (QWidget* const control : FindFocusable(*GetPage())) {
+void CPropertySheet::focusPage() {
+  if (!getPage()) return;
+  for (QWidget* const control : FindFocusable(*getPage())) {
     if (control->isEnabledTo(this)) return control->setFocus();
   }
 }

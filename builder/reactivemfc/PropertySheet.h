@@ -56,8 +56,8 @@ class CPropertySheet : public CDialog {
   virtual void Apply() {}
 
  protected:
-  bool CanConfirm() override;
-  int GetHelpId() const override;
+  bool canConfirm() override;
+  int getHelpId() const override;
   void Prepare() override;
 
  private:
@@ -66,12 +66,12 @@ class CPropertySheet : public CDialog {
     int helpId;
     CPropertyPage* window = nullptr;
   };
-  CPropertyPage* GetPage() const;
-  void TurnPage(int step);
-  void ShowPage(int index);
-  void FocusPage();
-  void ShowActive();
-  void PutBeforeButtons(const QWidget& page);
+  CPropertyPage* getPage() const;
+  void turnPage(int step);
+  void showPage(int index);
+  void focusPage();
+  void showActive();
+  void putBeforeButtons(const QWidget& page);
 
   const Settings settings_;
   std::vector<SPage> pages_;

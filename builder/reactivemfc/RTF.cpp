@@ -32,29 +32,29 @@ class CRTFReader {
           groups_.pop_back();
         }
       } else if (character == '\\') {
-        ReadControl();
+        readControl();
       } else if (character != '\r' && character != '\n') {
-        Append(character);
+        append(character);
       }
     }
     return html_;
   }
 
  private:
-  void ReadControl() {
+  void readControl() {
     if (place_ >= rtf_.size()) return;
     const QChar symbol = rtf_[place_];
     if (!symbol.isLetter() || symbol.unicode() > 127) {
       ++place_;
       if (symbol == '\'') {
-        Append(QChar(rtf_.mid(place_, 2).toUShort(nullptr, 16)));
+        append(QChar(rtf_.mid(place_, 2).toUShort(nullptr, 16)));
         place_ += 2;
       } else if (symbol == '*') {
         style_.isSkipped = true;
       } else if (symbol == '~') {
-        Append(QChar::Nbsp);
+        append(QChar::Nbsp);
       } else {
-        Append(symbol);
+        append(symbol);
       }
       return;
     }
@@ -63,24 +63,24 @@ class CRTFReader {
         control.match(rtf_, place_, QRegularExpression::NormalMatch, QRegularExpression::AnchorAtOffsetMatchOption);
     place_ = match.capturedEnd();
     const bool hasNumber = match.hasCaptured(2);
-    Obey(match.captured(1), hasNumber, match.captured(2).toInt());
+    obey(match.captured(1), hasNumber, match.captured(2).toInt());
   }
 
-  void Obey(const QString& word, bool hasNumber, int number) {
+  void obey(const QString& word, bool hasNumber, int number) {
     static const QSet<QString> hidden = {"fonttbl", "stylesheet", "info", "pict", "header", "footer"};
     const bool isOn = !hasNumber || number != 0;
     if (hidden.contains(word)) {
       style_.isSkipped = true;
     } else if (word == "colortbl") {
       style_.isSkipped = true;
-      ReadColors();
+      readColors();
     } else if (word == "par" || word == "line") {
       if (!style_.isSkipped) html_ += "<br>";
     } else if (word == "tab") {
-      Append('\t');
+      append('\t');
     } else if (word == "u") {
-      Append(QChar(static_cast<char16_t>(number)));
-      SkipSubstitute();
+      append(QChar(static_cast<char16_t>(number)));
+      skipSubstitute();
     } else if (word == "b") {
       style_.isBold = isOn;
     } else if (word == "i") {
@@ -97,7 +97,7 @@ class CRTFReader {
   }
 
   /// The character that follows one of Unicode, for readers that know none.
-  void SkipSubstitute() {
+  void skipSubstitute() {
     const QStringView rest = QStringView(rtf_).mid(place_);
     if (rest.startsWith(u"\\'")) {
       place_ += 4;
@@ -106,7 +106,7 @@ class CRTFReader {
     }
   }
 
-  void ReadColors() {
+  void readColors() {
     const qsizetype end = rtf_.indexOf('}', place_);
     static const QRegularExpression part("\\\\(red|green|blue)(\\d+)");
     for (const QString& entry : rtf_.mid(place_, end - place_).split(';')) {
@@ -120,7 +120,7 @@ class CRTFReader {
     place_ = end < 0 ? rtf_.size() : end;
   }
 
-  void Append(QChar character) {
+  void append(QChar character) {
     if (style_.isSkipped) return;
     QString css;
     if (style_.isBold) css += "font-weight:bold;";

@@ -44,21 +44,21 @@ CRichStaticCtrl& CRichStaticCtrl::SetTextSize(ETextSize size) {
 CRichStaticCtrl& CRichStaticCtrl::AppendText(const QString& text, EEmphasis emphasis) {
   const QColor colors[] = {{}, {}, {216, 0, 0}, {216, 216, 0}, {0, 216, 0}, {0, 176, 216}};
   const QColor& color = colors[emphasis];
-  Append(text, emphasis != None, IsDark(palette()) ? color.lighter(150) : color, {});
+  append(text, emphasis != None, IsDark(palette()) ? color.lighter(150) : color, {});
   return *this;
 }
 
 CRichStaticCtrl& CRichStaticCtrl::AppendColoredText(const QString& text, const QColor& first, const QColor& second) {
-  Append(text, false, first, second);
+  append(text, false, first, second);
   return *this;
 }
 
 CRichStaticCtrl& CRichStaticCtrl::AppendLineBreak() {
-  Append("\n", false, {}, {});
+  append("\n", false, {}, {});
   return *this;
 }
 
-void CRichStaticCtrl::Append(const QString& text, bool isBold, const QColor& first, const QColor& second) {
+void CRichStaticCtrl::append(const QString& text, bool isBold, const QColor& first, const QColor& second) {
   const auto choose = [](const QColor& given, const QColor& otherwise) { return given.isValid() ? given : otherwise; };
   const bool isHeading = size_ <= Heading10;
   const int points[] = {24, 16, 10, 24, 16, 10, 9};

@@ -39,7 +39,7 @@ class CRichStaticCtrl : public QTextBrowser {
   void resizeEvent(QResizeEvent*) override;
 
  private:
-  void Append(const QString& text, bool isBold, const QColor& first, const QColor& second);
+  void append(const QString& text, bool isBold, const QColor& first, const QColor& second);
 
   const Settings settings_;
   ETextSize size_ = Plain;

@@ -28,7 +28,7 @@ void KeepWith(QWidget& window, CSubscription subscription) {
   new CHolder(window, std::move(subscription));
 }
 
-void CStateControl::SetEdited() {
+void CStateControl::setEdited() {
   isEdited_ = true;
   // Outside an event of its own the control is called by a menu, a list that dropped down, or a screen reader.
   const auto report = [this] { ReportEdit(); };
@@ -45,20 +45,20 @@ void CStateControl::SetValidation(const CStateValidation& validation) {
   if (validation == validation_) return;
   validation_ = validation;
   QWidget& window = GetWindow();
-  if (GetBackgroundRole() == QPalette::Window) {  // otherwise one sees what is behind it
+  if (getBackgroundRole() == QPalette::Window) {  // otherwise one sees what is behind it
     const bool isValid = validation.Status == CStateValidation::Valid;
     window.setAutoFillBackground(!isValid);
     window.setBackgroundRole(isValid ? QPalette::NoRole : QPalette::Window);
   }
-  ShowColors();
+  showColors();
   window.setToolTip(validation.Message);
   window.setAccessibleDescription(validation.Message);
 }
 
-void CStateControl::ShowColors() {
-  QPalette palette = GetPlainPalette();
+void CStateControl::showColors() {
+  QPalette palette = getPlainPalette();
   if (validation_.Status != CStateValidation::Valid) {
-    const QPalette::ColorRole role = GetBackgroundRole();
+    const QPalette::ColorRole role = getBackgroundRole();
     const QColor background = QApplication::palette(&GetWindow()).color(role);
     const bool isError = validation_.Status == CStateValidation::Error;
     palette.setColor(role, isError ? GetErrorColor(background) : GetWarningColor(background));

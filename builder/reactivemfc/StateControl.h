@@ -39,12 +39,12 @@ class CStateControl {
   void Keep(ESubscription purpose, CSubscription subscription);
 
  protected:
-  void SetEdited();  // by the operator
+  void setEdited();  // by the operator
   /// The role that the control fills its background with.
-  virtual QPalette::ColorRole GetBackgroundRole() const { return QPalette::Base; }
+  virtual QPalette::ColorRole getBackgroundRole() const { return QPalette::Base; }
   /// What differs from the colours of the window while there is nothing to be said about the value.
-  virtual QPalette GetPlainPalette() const { return {}; }
-  void ShowColors();
+  virtual QPalette getPlainPalette() const { return {}; }
+  void showColors();
 
   int eventDepth_ = 0;
 
@@ -65,7 +65,7 @@ class TStateControl : public TWidget, public CStateControl {
  protected:
   bool event(QEvent* event) override {
     const QPointer<QObject> self(this);
-    if (event->type() == QEvent::PaletteChange) ShowColors();
+    if (event->type() == QEvent::PaletteChange) showColors();
     ++eventDepth_;
     const bool isHandled = TWidget::event(event);
     if (self && --eventDepth_ == 0) ReportEdit();

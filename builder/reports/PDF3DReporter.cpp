@@ -190,7 +190,7 @@ void CPDF3DReporter::WriteLayerPages(const CLayer& layer) {
                                std::lround(c_picture.GetHeight() * c_pixelsPerPoint)),
           "a picture of the layer");
   const auto& picture = scene_.GetLayerPicture();
-  const std::vector<SCard> cards = MakeCards(picture);
+  const std::vector<SCard> cards = makeCards(picture);
 
   size_t placed = 0;
   bool isFirst = true;
@@ -209,7 +209,7 @@ void CPDF3DReporter::WriteLayerPages(const CLayer& layer) {
 }
 
 void CPDF3DReporter::WriteTitle() {
-  DrawText({.font = {c_bold, 20}, .alignment = CPDF3DHelper::MiddleLeft, .size = GetSize(c_title)}, "Print Job Report",
+  drawText({.font = {c_bold, 20}, .alignment = CPDF3DHelper::MiddleLeft, .size = GetSize(c_title)}, "Print Job Report",
            c_title.GetLowerLeft());
 }
 
@@ -218,7 +218,7 @@ void CPDF3DReporter::WriteLogo() {
   const float width = static_cast<float>(logo_.width()), height = static_cast<float>(logo_.height());
   const float scale = std::min({1 / c_pixelsPerPoint, c_logo.GetWidth() / width, c_logo.GetHeight() / height});
   page_->GetResources().SetXObject("Logo", logoImage_);
-  DrawImage("Logo", {width * scale, height * scale}, {}, c_logo.GetLowerRight().Offset(-width * scale, 0));
+  drawImage("Logo", {width * scale, height * scale}, {}, c_logo.GetLowerRight().Offset(-width * scale, 0));
 }
 
 void CPDF3DReporter::WriteFooter() {
@@ -226,7 +226,7 @@ void CPDF3DReporter::WriteFooter() {
   for (const QString& name : {stamp_.user, stamp_.computer})
     if (!name.isEmpty()) text += name + " / ";
   text += stamp_.GetTimeText() + Text(" / Page %u", pageCount_);
-  DrawText({.font = {c_regular, 8}, .size = GetSize(c_footer)}, text, c_footer.GetLowerLeft());
+  drawText({.font = {c_regular, 8}, .size = GetSize(c_footer)}, text, c_footer.GetLowerLeft());
 }
 
 // The first page of a layer
@@ -236,19 +236,19 @@ void CPDF3DReporter::WriteInfoSection(const CLayer& layer, const CReport3DScene:
   WriteInfoTable(layer);
 
   const float middle = (c_infoTable.GetLeft() + c_picture.GetRight()) * 0.5f;
-  DrawLine({middle, c_infoArea.GetBottom()}, {middle, c_infoArea.GetTop()});
-  DrawLine({c_infoArea.GetLeft(), c_infoArea.GetTop()}, {c_infoArea.GetRight(), c_infoArea.GetTop()});
+  drawLine({middle, c_infoArea.GetBottom()}, {middle, c_infoArea.GetTop()});
+  drawLine({c_infoArea.GetLeft(), c_infoArea.GetTop()}, {c_infoArea.GetRight(), c_infoArea.GetTop()});
 }
 
 void CPDF3DReporter::WritePicture(const CReport3DScene::SPicture& picture) {
-  BindImage("TopView", picture.image);
-  DrawImage("TopView", GetSize(c_picture), {}, c_picture.GetLowerLeft());
-  WriteOutline(picture);
-  WriteLinks(picture);
-  WriteNumbers(picture);
+  bindImage("TopView", picture.image);
+  drawImage("TopView", GetSize(c_picture), {}, c_picture.GetLowerLeft());
+  writeOutline(picture);
+  writeLinks(picture);
+  writeNumbers(picture);
 }
 
-void CPDF3DReporter::WriteOutline(const CReport3DScene::SPicture& picture) {
+void CPDF3DReporter::writeOutline(const CReport3DScene::SPicture& picture) {
   const CVector2 origin = ToPage(picture.origin), far = ToPage(picture.farCorner);
   const float width = far.GetX() - origin.GetX(), height = far.GetY() - origin.GetY();
   auto outline = page_->AddContent();
@@ -261,18 +261,18 @@ void CPDF3DReporter::WriteOutline(const CReport3DScene::SPicture& picture) {
 }
 
 // Linked models are joined to the one among them with the smallest id on this layer.
-void CPDF3DReporter::WriteLinks(const CReport3DScene::SPicture& picture) {
+void CPDF3DReporter::writeLinks(const CReport3DScene::SPicture& picture) {
   std::map<QUuid, CVector2> centres;
   for (const auto& [id, position] : picture.models) centres[id] = GetLabelCentre(position);
   for (const auto& [id, centre] : centres) {
     const std::set<QUuid>& links = platform_.FindModel(id)->LinkedModelUUIDs;
     const auto first = std::ranges::find_if(links, [&](const QUuid& link) { return centres.contains(link); });
-    if (first != links.end() && *first < id) DrawLine(centre, centres[*first]);
+    if (first != links.end() && *first < id) drawLine(centre, centres[*first]);
   }
 }
 
 // Numbers that would cover each other, or read as one, are written smaller.
-void CPDF3DReporter::WriteNumbers(const CReport3DScene::SPicture& picture) {
+void CPDF3DReporter::writeNumbers(const CReport3DScene::SPicture& picture) {
   constexpr float c_size = 9, c_gap = 5, c_smallestScale = 0.5f;
   std::vector<CVector2> centres;
   for (const auto& model : picture.models) centres.push_back(GetLabelCentre(model.position));
@@ -287,7 +287,7 @@ void CPDF3DReporter::WriteNumbers(const CReport3DScene::SPicture& picture) {
                                        std::abs(centres[other].GetY() - centres[i].GetY()) / c_label.GetY()));
     }
     scale = std::max(scale, c_smallestScale);
-    DrawText({.font = {c_bold, c_size * scale},
+    drawText({.font = {c_bold, c_size * scale},
               .padding = {},
               .size = {width * scale, CPDF3DHelper::c_unlimited},
               .fill = true,
@@ -312,23 +312,23 @@ void CPDF3DReporter::WriteInfoTable(const CLayer& layer) {
 
   const float width = c_infoTable.GetWidth();
   const QString pattern = preferences_.FileAndDirectorySettings->Get(Content::PlatformBarcodePattern);
-  const QString barcode = platform_.Name->isEmpty() ? "" : Expand(pattern, GetCommonValues());
-  BindImage("Barcode", MakeBarcodeOrBlank(barcode, width - 2 * c_barcodePadding));
-  DrawImage("Barcode", {width, c_infoBarcodeHeight}, {c_barcodePadding, 0, c_barcodePadding, 0},
+  const QString barcode = platform_.Name->isEmpty() ? "" : Expand(pattern, getCommonValues());
+  bindImage("Barcode", MakeBarcodeOrBlank(barcode, width - 2 * c_barcodePadding));
+  drawImage("Barcode", {width, c_infoBarcodeHeight}, {c_barcodePadding, 0, c_barcodePadding, 0},
             {c_infoTable.GetLeft(), table.barcodeBottom});
 }
 
 // Model cards
 
-std::vector<CPDF3DReporter::SCard> CPDF3DReporter::MakeCards(const CReport3DScene::SPicture& picture) const {
+std::vector<CPDF3DReporter::SCard> CPDF3DReporter::makeCards(const CReport3DScene::SPicture& picture) const {
   std::vector<SCard> cards;
   for (size_t i = 0; i < picture.models.size(); ++i)
-    cards.push_back(MakeCard(*platform_.FindModel(picture.models[i].id), i));
+    cards.push_back(makeCard(*platform_.FindModel(picture.models[i].id), i));
   std::ranges::stable_sort(cards, {}, &SCard::sortKey);
   return cards;
 }
 
-CPDF3DReporter::SCard CPDF3DReporter::MakeCard(const CModel& model, size_t position) const {
+CPDF3DReporter::SCard CPDF3DReporter::makeCard(const CModel& model, size_t position) const {
   const QString path = KvFileSystem::FromForeign(model.FilePath), title = KvFileSystem::SplitPath(path).title;
   const size_t index = position + 1;
   const auto invalid = [&](const char* what) {
@@ -338,7 +338,7 @@ CPDF3DReporter::SCard CPDF3DReporter::MakeCard(const CModel& model, size_t posit
   const CModelDirectory* directory = preferences_.FindModelDirectoryOfFile(model.FilePath);
   if (!directory) return invalid("directory");
 
-  Texts values = GetCommonValues();
+  Texts values = getCommonValues();
   values["index"] = QString::number(index);
   values["preset"] = model.Preset;
   // Where the file title tells neither, the card still has to name the piece.
@@ -381,13 +381,13 @@ size_t CPDF3DReporter::WriteModelTable(std::span<const SCard> cards, const CRect
   const size_t placed = std::min(cards.size(), table.pages[0].rows.size() * c_cardsInRow);
   const float barcodeWidth = cardWidth - 2 * cell.borderWidth - 2 * c_barcodePadding;
   for (const SCard& card : cards.first(placed))
-    BindImage(getImageName(card), MakeBarcodeOrBlank(card.barcode, barcodeWidth));
+    bindImage(getImageName(card), MakeBarcodeOrBlank(card.barcode, barcodeWidth));
   return placed;
 }
 
 // Pieces
 
-CPDF3DReporter::Texts CPDF3DReporter::GetCommonValues() const {
+CPDF3DReporter::Texts CPDF3DReporter::getCommonValues() const {
   Texts values = preferences_.Placeholders.GetDateValues();
   values["name"] = platform_.Name;
   for (const auto& [name, value] : customValues_) values[name] = value;
@@ -401,24 +401,24 @@ QString CPDF3DReporter::Expand(const QString& pattern, const Texts& values) cons
   return text;
 }
 
-void CPDF3DReporter::DrawText(const CPDF3DHelper::STextConfiguration& configuration, const QString& text,
+void CPDF3DReporter::drawText(const CPDF3DHelper::STextConfiguration& configuration, const QString& text,
                               CVector2 position) {
   auto box = CPDF3DHelper::CreateTextBox(configuration);
   Require(CPDF3DHelper::LayoutTextBox(box, text) && CPDF3DHelper::DrawTextBox(*page_->AddContent(), box, 0, position),
           "a text");
 }
 
-void CPDF3DReporter::DrawLine(CVector2 from, CVector2 to) {
+void CPDF3DReporter::drawLine(CVector2 from, CVector2 to) {
   CContent& content = page_->AddContent()->SaveState().SetStrokeColor(c_black).SetLineWidth(1);
   content.BeginPath().MoveTo(from.GetX(), from.GetY()).LineTo(to.GetX(), to.GetY()).Stroke().EndPath().RestoreState();
 }
 
-void CPDF3DReporter::DrawImage(const std::string& name, CVector2 size, const CRectangle& padding, CVector2 position) {
+void CPDF3DReporter::drawImage(const std::string& name, CVector2 size, const CRectangle& padding, CVector2 position) {
   auto box = CPDF3DHelper::CreateImageBox({padding, size});
   CPDF3DHelper::PlaceImage(box, name);
   CPDF3DHelper::DrawImageBox(*page_->AddContent(), box, position);
 }
 
-void CPDF3DReporter::BindImage(const std::string& name, const QImage& image) {
+void CPDF3DReporter::bindImage(const std::string& name, const QImage& image) {
   page_->GetResources().SetXObject(name, CPDF3DHelper::CreateImage(*document_, image));
 }

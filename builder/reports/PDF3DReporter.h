@@ -44,25 +44,25 @@ class CPDF3DReporter {
 
   void WriteInfoSection(const CLayer& layer, const CReport3DScene::SPicture& picture);
   void WritePicture(const CReport3DScene::SPicture& picture);
-  void WriteOutline(const CReport3DScene::SPicture& picture);
-  void WriteLinks(const CReport3DScene::SPicture& picture);
-  void WriteNumbers(const CReport3DScene::SPicture& picture);
+  void writeOutline(const CReport3DScene::SPicture& picture);
+  void writeLinks(const CReport3DScene::SPicture& picture);
+  void writeNumbers(const CReport3DScene::SPicture& picture);
   void WriteInfoTable(const CLayer& layer);
 
-  std::vector<SCard> MakeCards(const CReport3DScene::SPicture& picture) const;
-  SCard MakeCard(const CModel& model, size_t position) const;
+  std::vector<SCard> makeCards(const CReport3DScene::SPicture& picture) const;
+  SCard makeCard(const CModel& model, size_t position) const;
   /// Draws as many of the cards as there is room for, one at least, and returns their number.
   size_t WriteModelTable(std::span<const SCard> cards, const PDF3D::CRectangle& area);
 
   /// What placeholders stand for wherever the report shows text from a pattern.
-  Texts GetCommonValues() const;
+  Texts getCommonValues() const;
   QString Expand(const QString& pattern, const Texts& values) const;
-  void DrawText(const vns::CPDF3DHelper::STextConfiguration& configuration, const QString& text,
+  void drawText(const vns::CPDF3DHelper::STextConfiguration& configuration, const QString& text,
                 PDF3D::CVector2 position);
-  void DrawLine(PDF3D::CVector2 from, PDF3D::CVector2 to);
-  void DrawImage(const std::string& name, PDF3D::CVector2 size, const PDF3D::CRectangle& padding,
+  void drawLine(PDF3D::CVector2 from, PDF3D::CVector2 to);
+  void drawImage(const std::string& name, PDF3D::CVector2 size, const PDF3D::CRectangle& padding,
                  PDF3D::CVector2 position);
-  void BindImage(const std::string& name, const QImage& image);
+  void bindImage(const std::string& name, const QImage& image);
 
   const CPreferences& preferences_;
   const Texts customValues_;

@@ -77,7 +77,7 @@ CFileAndDirectorySettingsSchema::CFileAndDirectorySettingsSchema()
                                "The pattern used for sorting the model data.", "{{index|04d}}"),
           }) {}
 
-void CFileAndDirectorySettingsSchema::Upgrade(uint32_t version, KvPropletData& data) const {
+void CFileAndDirectorySettingsSchema::upgrade(uint32_t version, KvPropletData& data) const {
   if (version <= 5) data.RenameKey(u"VNB.FileAndDirectorySettings.ReportPDFs.LogoFile", ReportPDFs::Content::LogoFile);
 }
 

@@ -50,7 +50,7 @@ CLayerPropertiesSchema::CLayerPropertiesSchema()
                               "mm"),
           }) {}
 
-void CLayerPropertiesSchema::Upgrade(uint32_t version, KvPropletData& data) const {
+void CLayerPropertiesSchema::upgrade(uint32_t version, KvPropletData& data) const {
   if (version <= 2) data.Set(Baseplate::File, UpgradeFileReference(data.Get(Baseplate::File)));
 }
 

@@ -26,7 +26,7 @@ CLocalSettingsSchema::CLocalSettingsSchema()
                              "Closes the document after the export of STL files.", false),
           }) {}
 
-void CLocalSettingsSchema::Upgrade(uint32_t version, KvPropletData& data) const {
+void CLocalSettingsSchema::upgrade(uint32_t version, KvPropletData& data) const {
   if (version <= 1) data.RenameKey(u"VNB.LocalSettings.HelpLanguage", Help::Language);
 }
 

@@ -77,7 +77,7 @@ CModelPropertiesSchema::CModelPropertiesSchema()
                                      {Label::TypeOptions::None, "Do not add a label"}}),
           }) {}
 
-void CModelPropertiesSchema::Upgrade(uint32_t version, KvPropletData& data) const {
+void CModelPropertiesSchema::upgrade(uint32_t version, KvPropletData& data) const {
   if (version <= 1) data.RenameKey(u"VNB.ModelProperties.Supports.MinimumHeight", Orientation::VerticalOffset);
   if (version <= 2) data.Set(Supports::PenetrationDepth, 2 * data.Get(Supports::PenetrationDepth));
   if (version <= 4) data.Set(Orientation::ReferencePlane, Orientation::ReferencePlaneOptions::BottomOfBaseplate);

@@ -49,7 +49,7 @@ QString JoinSides(const KvPropletData& data) {
 
 }  // namespace
 
-void CPlaceholderPropertiesSchema::Upgrade(uint32_t, KvPropletData& data) const {
+void CPlaceholderPropertiesSchema::upgrade(uint32_t, KvPropletData& data) const {
   data.RenameKey(u"VNB.Placeholders.Models.ID", Identification::ID);
   data.Set(Identification::Sides, JoinSides(data));
   data.RenameKey(u"VNB.Placeholders.Dates.SearchPeriod", Dates::SearchPeriod);

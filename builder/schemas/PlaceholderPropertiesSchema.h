@@ -35,5 +35,5 @@ class CPlaceholderPropertiesSchema : public CSettingsSchema {
   CPlaceholderPropertiesSchema();
 
  protected:
-  void Upgrade(uint32_t version, KvPropletData& data) const override;
+  void upgrade(uint32_t version, KvPropletData& data) const override;
 };

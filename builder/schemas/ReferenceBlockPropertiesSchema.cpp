@@ -34,7 +34,7 @@ CReferenceBlockPropertiesSchema::CReferenceBlockPropertiesSchema()
                               "x"),
           }) {}
 
-void CReferenceBlockPropertiesSchema::Upgrade(uint32_t version, KvPropletData& data) const {
+void CReferenceBlockPropertiesSchema::upgrade(uint32_t version, KvPropletData& data) const {
   QString file = data.Get(Object::File);
   if (version <= 1 && file == "Predefined\\Cross_25x25x6mm.stl") file = "Predefined\\Cross_10x10x5mm.stl";
   data.Set(Object::File, UpgradeFileReference(file));

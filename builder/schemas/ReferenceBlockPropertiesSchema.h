@@ -44,5 +44,5 @@ class CReferenceBlockPropertiesSchema : public CSettingsSchema {
   void UpdateCustomMembers(const KvPropletData& data) override;
 
  protected:
-  void Upgrade(uint32_t version, KvPropletData& data) const override;
+  void upgrade(uint32_t version, KvPropletData& data) const override;
 };

@@ -15,6 +15,6 @@ void CSettingsSchema::Convert(const KvPropletData& source, KvPropletData& target
   if (version == 0) throw CbExceptionWrongFileVersion("The " + GetRoot()->GetCaption() + " are of an unknown version.");
   if (version >= version_) return KvPropletSchema::Convert(source, target);  // refuses newer ones
   KvPropletData upgraded = source;
-  Upgrade(version, upgraded);
+  upgrade(version, upgraded);
   KvPropletSchema::Convert(upgraded, target);
 }

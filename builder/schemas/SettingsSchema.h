@@ -25,7 +25,7 @@ class CSettingsSchema : public KvPropletSchema {
                   std::initializer_list<SSchemaRow> rows);
 
   /// Moves what an older version stored to where it stands now. `version` is the stored one.
-  virtual void Upgrade(uint32_t /*version*/, KvPropletData&) const {}
+  virtual void upgrade(uint32_t /*version*/, KvPropletData&) const {}
 
  private:
   uint32_t version_;

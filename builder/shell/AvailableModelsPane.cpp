@@ -120,10 +120,10 @@ CAvailableModelsFilterControl::CAvailableModelsFilterControl(CListCtrl& list)
 
 bool CAvailableModelsFilterControl::event(QEvent* event) {
   const bool isKey = event->type() == QEvent::KeyPress;
-  return (isKey && OnKeyDown(static_cast<QKeyEvent*>(event)->key())) || CEditCtrl::event(event);
+  return (isKey && onKeyDown(static_cast<QKeyEvent*>(event)->key())) || CEditCtrl::event(event);
 }
 
-bool CAvailableModelsFilterControl::OnKeyDown(int key) {
+bool CAvailableModelsFilterControl::onKeyDown(int key) {
   switch (key) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
@@ -158,12 +158,12 @@ CAvailableModelsPreviewControl::CAvailableModelsPreviewControl() {
         return Combine(state.AvailableModels.FilePathsOfSelectedItems, state.MainGUI.Settings->Get(Keys::Preview),
                        state.Registry.LocalSettings);
       },
-      [this](const CVNBState& state) { Follow(state); });
+      [this](const CVNBState& state) { follow(state); });
 }
 
 CAvailableModelsPreviewControl::~CAvailableModelsPreviewControl() = default;
 
-void CAvailableModelsPreviewControl::Follow(const CVNBState& state) {
+void CAvailableModelsPreviewControl::follow(const CVNBState& state) {
   const std::set<QString>& selected = state.AvailableModels.FilePathsOfSelectedItems;
   path_ = selected.size() == 1 ? *selected.begin() : QString();
   const bool isOn = state.MainGUI.Settings->Get(Keys::Preview);

@@ -22,7 +22,7 @@ class CAvailableModelsFilterControl : public CEditCtrl {
   bool event(QEvent*) override;
 
  private:
-  bool OnKeyDown(int key);
+  bool onKeyDown(int key);
 
   CListCtrl& list_;
 };
@@ -34,7 +34,7 @@ class CAvailableModelsPreviewControl : public QWidget {
   ~CAvailableModelsPreviewControl() override;
 
  private:
-  void Follow(const CVNBState&);
+  void follow(const CVNBState&);
   void ShowModel();
 
   QString path_;

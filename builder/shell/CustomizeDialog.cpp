@@ -42,9 +42,9 @@ CCustomizeDialog::CCustomizeDialog(CCommands& commands, const QList<QToolBar*>& 
   for (const QToolBar* const bar : bars) names << bar->windowTitle();
   bar_->SetItems(names);
   bar_->SetValue(names.value(0));
-  bar_->OnEdit([this] { ListCommands(); });
-  list_->OnItemChecked([this](const QString& key, bool isChecked) { PutOnBar(ToCommand(key), isChecked); });
-  ListCommands();
+  bar_->OnEdit([this] { listCommands(); });
+  list_->OnItemChecked([this](const QString& key, bool isChecked) { putOnBar(ToCommand(key), isChecked); });
+  listCommands();
 
   CFormLayout form(this);
   form.Add("Tool bar:", bar_);
@@ -52,7 +52,7 @@ CCustomizeDialog::CCustomizeDialog(CCommands& commands, const QList<QToolBar*>& 
   form.AddButtons(MakeButtons("Close", {}));
 }
 
-void CCustomizeDialog::ListCommands() {
+void CCustomizeDialog::listCommands() {
   const QToolBar* const bar = bars_.value(std::max(0, bar_->currentIndex()));
   SListContent content;
   int place = 0;
@@ -71,8 +71,8 @@ void CCustomizeDialog::ListCommands() {
   list_->SetContent(std::move(content));
 }
 
-void CCustomizeDialog::PutOnBar(ECommand command, bool isWanted) {
+void CCustomizeDialog::putOnBar(ECommand command, bool isWanted) {
   QToolBar* const bar = bars_.value(std::max(0, bar_->currentIndex()));
   isWanted ? bar->addAction(&commands_[command]) : bar->removeAction(&commands_[command]);
-  ListCommands();
+  listCommands();
 }

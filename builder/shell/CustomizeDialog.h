@@ -15,8 +15,8 @@ class CCustomizeDialog : public CDialog {
   CCustomizeDialog(CCommands&, const QList<QToolBar*>& bars);
 
  private:
-  void ListCommands();
-  void PutOnBar(ECommand, bool isWanted);
+  void listCommands();
+  void putOnBar(ECommand, bool isWanted);
 
   CCommands& commands_;
   const QList<QToolBar*> bars_;

@@ -62,18 +62,18 @@ bool CanAttachTask() {
 
 }  // namespace
 
-void CMainFrame::AddCommands() {
+void CMainFrame::addCommands() {
   using enum ECommand;
-  AddDocumentCommands();
-  AddSettingsCommands();
-  AddBuildTaskCommands();
+  addDocumentCommands();
+  addSettingsCommands();
+  addBuildTaskCommands();
 
   commands_.Add(SaveWorkspace, [this] { this->SaveWorkspace("Userdefined"); });
   commands_.Add(
       LoadWorkspace, [this] { this->LoadWorkspace("Userdefined"); },
       [this] { return SCommandStatus{CanLoadWorkspace("Userdefined")}; });
   commands_.Add(ResetWorkspace, [this] { this->LoadWorkspace("Default"); });
-  commands_.Add(Customize, [this] { CCustomizeDialog(commands_, GetBars()).DoModal(this); });
+  commands_.Add(Customize, [this] { CCustomizeDialog(commands_, getBars()).DoModal(this); });
   commands_.Add(
       StatusBar, [this] { statusBar()->setVisible(statusBar()->isHidden()); },
       [this] {
@@ -87,7 +87,7 @@ void CMainFrame::AddCommands() {
   commands_.Add(About, [this] { ShowAbout(this); });
 }
 
-void CMainFrame::AddDocumentCommands() {
+void CMainFrame::addDocumentCommands() {
   using enum ECommand;
   commands_.Add(New, [this] { NewPlatform(this); });
   commands_.Add(Open, [this] { OpenPlatforms(this); });
@@ -112,7 +112,7 @@ void CMainFrame::AddDocumentCommands() {
       ExportPlatform, [this](CVNBDocument& document) { ExportDocument(document, this); }, &IsReadyToExport);
 }
 
-void CMainFrame::AddSettingsCommands() {
+void CMainFrame::addSettingsCommands() {
   using enum ECommand;
   commands_.Add(RefreshAvailableModels, [] { State().Dispatch(CRefreshAvailableModelsAction()); });
   commands_.Add(
@@ -150,7 +150,7 @@ void CMainFrame::AddSettingsCommands() {
   }
 }
 
-void CMainFrame::AddBuildTaskCommands() {
+void CMainFrame::addBuildTaskCommands() {
   using enum ECommand;
   const CStateAtom<std::set<QString>>& selected = State()->BuildFactory.SelectedBuildTemplates;
   commands_.Add(

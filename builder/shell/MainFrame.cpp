@@ -39,11 +39,11 @@ CMainFrame::CMainFrame() : documents_(new QTabWidget) {
   documents_->setMovable(true);
   setCentralWidget(documents_);
 
-  AddCommands();
+  addCommands();
   AddPlatformCommands(commands_, [this] { return GetActiveView(); });
-  MakeBars();
-  MakePanes();
-  FollowDocuments();
+  makeBars();
+  makePanes();
+  followDocuments();
   new CDropTarget(*this);
 
   settings_ = State().Subscribe([](const CVNBState& state) { return &state.Registry.LocalSettings; },
@@ -61,37 +61,37 @@ CMainFrame::~CMainFrame() = default;
 
 // Bars and panes
 
-void CMainFrame::MakeBars() {
+void CMainFrame::makeBars() {
   using enum ECommand;
   for (const SMenu& menu : GetMainMenu()) menuBar()->addMenu(commands_.MakeMenu(menu, this));
   for (const auto& [title, commands] : GetMainBars()) addToolBar(new CToolBar(title, commands_.GetActions(commands)));
   statusBar()->addWidget(new QLabel("Ready"));
 
   QMenu& fileMenu = commands_.GetMenuOf(RecentFiles);
-  connect(&fileMenu, &QMenu::aboutToShow, this, [this] { ListRecentFiles(); });
-  AddWindowList(commands_.GetMenuOf(Windows), &commands_[Windows]);
+  connect(&fileMenu, &QMenu::aboutToShow, this, [this] { listRecentFiles(); });
+  addWindowList(commands_.GetMenuOf(Windows), &commands_[Windows]);
   commands_[Windows].setVisible(false);
 }
 
-QList<QToolBar*> CMainFrame::GetBars() const { return findChildren<QToolBar*>(QString(), Qt::FindDirectChildrenOnly); }
+QList<QToolBar*> CMainFrame::getBars() const { return findChildren<QToolBar*>(QString(), Qt::FindDirectChildrenOnly); }
 
-void CMainFrame::AddWindowList(QMenu& menu, QAction* before) {
+void CMainFrame::addWindowList(QMenu& menu, QAction* before) {
   using enum ECommand;
   menu.insertActions(before, commands_.GetActions({AvailableModelsPane, PlatformPane, WorkingLayerPane,
                                                    LayerPropertiesPane, ModelPropertiesPane, BuildFactoryPane}));
   menu.insertSeparator(before);
-  for (const QToolBar* const bar : GetBars()) menu.insertAction(before, bar->toggleViewAction());
+  for (const QToolBar* const bar : getBars()) menu.insertAction(before, bar->toggleViewAction());
   menu.insertSeparator(before);
   menu.insertAction(before, &commands_[Customize]);
 }
 
 QMenu* CMainFrame::createPopupMenu() {
   auto* const menu = new QMenu(this);
-  AddWindowList(*menu, nullptr);
+  addWindowList(*menu, nullptr);
   return menu;
 }
 
-void CMainFrame::AddPane(ECommand toggle, QDockWidget* pane, Qt::DockWidgetArea area) {
+void CMainFrame::addPane(ECommand toggle, QDockWidget* pane, Qt::DockWidgetArea area) {
   addDockWidget(area, pane);
   QAction* const view = pane->toggleViewAction();
   commands_.Add(
@@ -101,10 +101,10 @@ void CMainFrame::AddPane(ECommand toggle, QDockWidget* pane, Qt::DockWidgetArea 
       });
 }
 
-void CMainFrame::MakePanes() {
-  AddPane(ECommand::AvailableModelsPane, new CAvailableModelsPane(commands_), Qt::LeftDockWidgetArea);
-  AddPane(ECommand::PlatformPane, new CPlatformPane(commands_), Qt::RightDockWidgetArea);
-  AddPane(ECommand::WorkingLayerPane, new CWorkingLayerPane(commands_), Qt::RightDockWidgetArea);
+void CMainFrame::makePanes() {
+  addPane(ECommand::AvailableModelsPane, new CAvailableModelsPane(commands_), Qt::LeftDockWidgetArea);
+  addPane(ECommand::PlatformPane, new CPlatformPane(commands_), Qt::RightDockWidgetArea);
+  addPane(ECommand::WorkingLayerPane, new CWorkingLayerPane(commands_), Qt::RightDockWidgetArea);
 }
 
 // Workspaces
@@ -147,7 +147,7 @@ void CMainFrame::LoadWorkspace(const QString& name) {
   stream >> arrangement >> buttons >> isStatusBarHidden;
   if (stream.status() != QDataStream::Ok || !restoreState(arrangement)) return;
   statusBar()->setHidden(isStatusBarHidden);
-  for (QToolBar* const bar : GetBars()) {
+  for (QToolBar* const bar : getBars()) {
     bar->clear();
     for (const int command : buttons[bar->objectName()]) {
       if (command == 0) bar->addSeparator();
@@ -158,7 +158,7 @@ void CMainFrame::LoadWorkspace(const QString& name) {
 
 void CMainFrame::SaveWorkspace(const QString& name) const {
   QMap<QString, QList<int>> buttons;  // by tool bar; 0 is a separator
-  for (const QToolBar* const bar : GetBars()) {
+  for (const QToolBar* const bar : getBars()) {
     for (const QAction* const action : bar->actions()) buttons[bar->objectName()] << action->objectName().toInt();
   }
   QByteArray stored;
@@ -171,7 +171,7 @@ void CMainFrame::SaveWorkspace(const QString& name) const {
 
 CChildView* CMainFrame::GetActiveView() const { return static_cast<CChildView*>(documents_->currentWidget()); }
 
-CChildView* CMainFrame::FindView(const CVNBDocument& document) const {
+CChildView* CMainFrame::findView(const CVNBDocument& document) const {
   for (int i = 0; i < documents_->count(); ++i) {
     auto* const view = static_cast<CChildView*>(documents_->widget(i));
     if (&view->GetDocument() == &document) return view;
@@ -179,34 +179,34 @@ CChildView* CMainFrame::FindView(const CVNBDocument& document) const {
   return nullptr;
 }
 
-void CMainFrame::FollowDocuments() {
+void CMainFrame::followDocuments() {
   opened_ = DocumentTemplate().Opened.Connect([this](CVNBDocument& document) {
     auto* const view = new CChildView(document);
     commands_.AddLocalKeys(*view, {ECommand::SelectAll, ECommand::RemoveModels, ECommand::CollisionInformation});
     documents_->addTab(view, QString());
-    UpdateTitles();
+    updateTitles();
   });
   activated_ = DocumentTemplate().Activated.Connect([this](CVNBDocument& document) {
-    documents_->setCurrentWidget(FindView(document));
+    documents_->setCurrentWidget(findView(document));
     activateWindow();
   });
   closed_ = DocumentTemplate().Closed.Connect([this](CVNBDocument& document) {
-    RememberFile(document);  // it may have been saved on its way out
-    delete FindView(document);
+    rememberFile(document);  // it may have been saved on its way out
+    delete findView(document);
   });
-  connect(documents_, &QTabWidget::currentChanged, this, [this] { OnTabChanged(); });
+  connect(documents_, &QTabWidget::currentChanged, this, [this] { onTabChanged(); });
   connect(documents_, &QTabWidget::tabCloseRequested, this, [this](int index) {
     RunGuarded([&] { CloseDocument(static_cast<CChildView*>(documents_->widget(index))->GetDocument()); });
   });
 }
 
-void CMainFrame::OnTabChanged() {
+void CMainFrame::onTabChanged() {
   const CChildView* const view = GetActiveView();
   State().Dispatch(CActivatePlatformAction{view ? view->GetDocument().GetContext().GetPlatformUUID() : QUuid()});
-  UpdateTitles();
+  updateTitles();
 }
 
-void CMainFrame::UpdateTitles() {
+void CMainFrame::updateTitles() {
   for (int i = 0; i < documents_->count(); ++i) {
     const auto& view = static_cast<const CChildView&>(*documents_->widget(i));
     const QString title = view.GetTitle().replace('&', "&&");
@@ -217,16 +217,16 @@ void CMainFrame::UpdateTitles() {
   const QString product = CApplicationSettings().GetProductInformation().name;
   const CChildView* const active = GetActiveView();
   setWindowTitle(active ? active->GetTitle() + "  -  " + product : product);
-  if (active) RememberFile(active->GetDocument());
+  if (active) rememberFile(active->GetDocument());
 }
 
-void CMainFrame::RememberFile(const CVNBDocument& document) {
+void CMainFrame::rememberFile(const CVNBDocument& document) {
   if (!document.HasFile()) return;
   const QString file = document.GetContext().GetFilePath(EFile::Document);
   if (std::exchange(recentFile_, file) != file) AddRecentFile(file);
 }
 
-void CMainFrame::ListRecentFiles() {
+void CMainFrame::listRecentFiles() {
   QAction& placeholder = commands_[ECommand::RecentFiles];
   QMenu& menu = commands_.GetMenuOf(ECommand::RecentFiles);
   for (QAction* const old : menu.findChildren<QAction*>("RecentFile")) delete old;
@@ -255,7 +255,7 @@ void CMainFrame::closeEvent(QCloseEvent* event) {
 
 EIdle CMainFrame::OnIdle() {
   commands_.Update();
-  UpdateTitles();
+  updateTitles();
   EIdle next = EIdle::Done;
   for (int i = 0; i < documents_->count(); ++i) {
     next = std::max(next, static_cast<CChildView*>(documents_->widget(i))->OnIdle());
@@ -264,11 +264,11 @@ EIdle CMainFrame::OnIdle() {
 }
 
 void CMainFrame::OnTick() {
-  if (!IsIdlePaused()) buildFactoryTimer_.OnTick(IsOperatorInteracting());
+  if (!IsIdlePaused()) buildFactoryTimer_.OnTick(isOperatorInteracting());
 }
 
 /// He moves the mouse over the window, or the 3D mouse.
-bool CMainFrame::IsOperatorInteracting() {
+bool CMainFrame::isOperatorInteracting() {
   if (!isActiveWindow()) return false;
   const QPoint cursor = mapFromGlobal(QCursor::pos());
   if (cursor != cursor_ && (rect().contains(cursor) || rect().contains(cursor_))) {

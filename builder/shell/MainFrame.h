@@ -39,26 +39,26 @@ class CMainFrame : public QMainWindow {
   QMenu* createPopupMenu() override;
 
  private:
-  void MakeBars();
-  QList<QToolBar*> GetBars() const;
-  void MakePanes();
-  void AddPane(ECommand toggle, QDockWidget* pane, Qt::DockWidgetArea area);
-  void AddWindowList(QMenu& menu, QAction* before);
+  void makeBars();
+  QList<QToolBar*> getBars() const;
+  void makePanes();
+  void addPane(ECommand toggle, QDockWidget* pane, Qt::DockWidgetArea area);
+  void addWindowList(QMenu& menu, QAction* before);
 
-  void FollowDocuments();
-  void OnTabChanged();
-  CChildView* FindView(const CVNBDocument&) const;
-  void UpdateTitles();
-  void RememberFile(const CVNBDocument&);
-  void ListRecentFiles();
+  void followDocuments();
+  void onTabChanged();
+  CChildView* findView(const CVNBDocument&) const;
+  void updateTitles();
+  void rememberFile(const CVNBDocument&);
+  void listRecentFiles();
 
-  void AddCommands();
-  void AddDocumentCommands();
-  void AddSettingsCommands();
-  void AddBuildTaskCommands();
+  void addCommands();
+  void addDocumentCommands();
+  void addSettingsCommands();
+  void addBuildTaskCommands();
 
   void OnTick();
-  bool IsOperatorInteracting();
+  bool isOperatorInteracting();
 
   CCommands commands_;
   QTabWidget* const documents_;

@@ -82,11 +82,11 @@ bool CFileTitleMatcher::Match(const QString& title, std::map<QString, QString>& 
     std::map<QString, QString> parts;
     if (idAndSide_.Match(id, parts)) side = parts["side"];
   }
-  side = Normalise(side);
+  side = normalise(side);
   return true;
 }
 
-QString CFileTitleMatcher::Normalise(const QString& side) {
+QString CFileTitleMatcher::normalise(const QString& side) {
   if (side.isEmpty()) return side;
   const auto known = normalised_.find(side);
   if (known != normalised_.end()) return known->second;

@@ -45,7 +45,7 @@ class CFileTitleMatcher {
   bool Match(const QString& title, std::map<QString, QString>& values);
 
  private:
-  QString Normalise(const QString& side);
+  QString normalise(const QString& side);
 
   bool isValid_;
   vns::CPlaceholderPattern pattern_, idAndSide_, sides_;

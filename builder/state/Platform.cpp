@@ -332,10 +332,10 @@ QStringList CPlatform::GetMissingFiles() const {
   return missing;
 }
 
-CStateHash CPlatform::GetDocumentHash() const {
+CStateHash CPlatform::getDocumentHash() const {
   return Combine(Name, TemporaryLayer, Layers, WorkingLayerUUID, Models, SelectedModelUUIDs, Printer, Material);
 }
 
-bool CPlatform::IsModified() const { return GetDocumentHash() != savedHash_; }
+bool CPlatform::IsModified() const { return getDocumentHash() != savedHash_; }
 
-void CPlatform::MarkSaved() { savedHash_ = GetDocumentHash(); }
+void CPlatform::MarkSaved() { savedHash_ = getDocumentHash(); }

@@ -126,9 +126,9 @@ class CPlatform : public CStateClass {
   bool UpdateDerived() override;
 
  private:
-  CStateHash GetDocumentHash() const;
+  CStateHash getDocumentHash() const;
   void RenumberLayers();
-  void RepairReferences();
+  void repairReferences();
   void UpgradeModelPlacement();
 
   CStateHash savedHash_;

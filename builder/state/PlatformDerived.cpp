@@ -39,13 +39,13 @@ class CDerivation {
     Geometry::CTriangulation result;
   };
 
-  void Check(CDerivedMesh& mesh, const CStateHash& inputs, std::function<bool(Geometry::CTriangulation&)> compute) {
+  void check(CDerivedMesh& mesh, const CStateHash& inputs, std::function<bool(Geometry::CTriangulation&)> compute) {
     if (!mesh.IsComputedFrom(inputs)) outdated_.push_back({&mesh, inputs, std::move(compute), {}});
   }
-  void Check(CDerivedMesh& mesh, const CStateHash& inputs, Operation operation, const QUuid& id) {
-    Check(mesh, inputs, [=, this](auto& result) { return (triangulator_.*operation)(id, result); });
+  void check(CDerivedMesh& mesh, const CStateHash& inputs, Operation operation, const QUuid& id) {
+    check(mesh, inputs, [=, this](auto& result) { return (triangulator_.*operation)(id, result); });
   }
-  CStateHash HashModelsBelow(size_t index) const;
+  CStateHash hashModelsBelow(size_t index) const;
 
   CPlatform& platform_;
   const CPlatformTriangulator triangulator_;
@@ -59,7 +59,7 @@ void CDerivation::CheckCrop(size_t index) {
   CLayer& layer = platform_.Layers[index];
   if (!layer.IsBaseplateCropped()) return;
   const CStateHash concerns = Combine(platform_.Name, volume_, platform_.Printer.ReferenceBlockProperties,
-                                      layer.Properties, layer.InitialBaseplateTriangulation, HashModelsBelow(index));
+                                      layer.Properties, layer.InitialBaseplateTriangulation, hashModelsBelow(index));
   if (layer.CroppedBaseplateTriangulation.IsComputedFrom(concerns)) return;
   layer.CroppedBaseplateTriangulation.Clear();
   hasWritten_ = true;
@@ -69,15 +69,15 @@ void CDerivation::CheckLayer(size_t index) {
   namespace Keys = VNB::LayerProperties;
   CLayer& layer = platform_.Layers[index];
   const vns::KvPropletData& properties = layer.Properties;
-  Check(layer.BaseplateTriangulation,
+  check(layer.BaseplateTriangulation,
         Combine(volume_, layer.InitialBaseplateTriangulation, layer.CroppedBaseplateTriangulation,
                 HashKeys(properties, {Keys::Baseplate::Type, Keys::Baseplate::Thickness})),
         &CPlatformTriangulator::ComputeBaseplate, layer.UUID);
-  Check(layer.LabelTriangulation,
+  check(layer.LabelTriangulation,
         Combine(volume_, platform_.Name,
                 HashKeys(properties, {Keys::Baseplate::Thickness, Keys::Label::Type, Keys::Label::FontSize})),
         &CPlatformTriangulator::ComputeLabel, layer.UUID);
-  Check(layer.ReferenceBlockTriangulation, Combine(volume_, platform_.Printer.ReferenceBlockProperties, index == 0),
+  check(layer.ReferenceBlockTriangulation, Combine(volume_, platform_.Printer.ReferenceBlockProperties, index == 0),
         &CPlatformTriangulator::ComputeReferenceBlock, layer.UUID);
 }
 
@@ -91,18 +91,18 @@ void CDerivation::CheckColumns(size_t index) {
     const CLayer& below = platform_.Layers[index - 1];
     inputs = Combine(
         volume_, triangulator_.HasOpenings(below), below.Properties, below.BaseplateTriangulation,
-        below.LabelTriangulation, below.ReferenceBlockTriangulation, HashModelsBelow(index),
+        below.LabelTriangulation, below.ReferenceBlockTriangulation, hashModelsBelow(index),
         HashKeys(layer.Properties, {Keys::CountAlongWidth, Keys::CountAlongDepth, Keys::AddColumnsInBetween,
                                     Keys::Thickness, Keys::CornerThickness, Keys::ArchHeight, Keys::GapHeight}));
   }
-  Check(layer.ColumnShaftsTriangulation, inputs, &CPlatformTriangulator::ComputeColumnShafts, layer.UUID);
-  Check(layer.ColumnArchesTriangulation, inputs, &CPlatformTriangulator::ComputeColumnArches, layer.UUID);
+  check(layer.ColumnShaftsTriangulation, inputs, &CPlatformTriangulator::ComputeColumnShafts, layer.UUID);
+  check(layer.ColumnArchesTriangulation, inputs, &CPlatformTriangulator::ComputeColumnArches, layer.UUID);
 }
 
 void CDerivation::CheckSupports(CModel& model) {
   const CLayer* layer = std::as_const(platform_).FindLayerOrTemporaryLayer(model.LayerUUID);
   if (!layer) return;
-  Check(model.SupportsTriangulation,
+  check(model.SupportsTriangulation,
         Combine(volume_, HashKeys(layer->Properties, {VNB::LayerProperties::Baseplate::Thickness}),
                 triangulator_.HasOpenings(*layer), model.ExternalID, model.Properties, model.Triangulation,
                 model.InitialTransformation, model.Supports),
@@ -118,7 +118,7 @@ void CDerivation::Compute() {
   outdated_.clear();
 }
 
-CStateHash CDerivation::HashModelsBelow(size_t index) const {
+CStateHash CDerivation::hashModelsBelow(size_t index) const {
   CStateHash hash;
   if (index == 0) return hash;
   for (const QUuid& uuid : platform_.Layers[index - 1].ModelUUIDs.Get()) {

@@ -57,13 +57,13 @@ void CPlatform::ReadFile(QIODevice& file) {
   if (version >= 3) Material.Read(stream);
   inflate.VerifyEnd();
 
-  RepairReferences();
+  repairReferences();
   RenumberLayers();
   if (version <= 1) UpgradeModelPlacement();
 }
 
 /// Whatever a document names must exist, and nothing may have two owners.
-void CPlatform::RepairReferences() {
+void CPlatform::repairReferences() {
   std::set<QUuid> layers = {QUuid(), TemporaryLayer.UUID};
   TemporaryLayer.ModelUUIDs = std::set<QUuid>();
   for (CLayer& layer : Layers) {

@@ -241,7 +241,7 @@ bool CPlatformTriangulator::ComputePrintGeometry(CTriangulation& print, CTriangu
 float CPlatformTriangulator::GetTopOfContents(const CLayer& layer) const {
   float top = layer.Properties->Get(VNB::LayerProperties::Baseplate::Thickness);
   if (layer.Properties->Get(VNB::LayerProperties::Label::Type) != VNB::LayerProperties::Label::TypeOptions::None)
-    top += c_LabelHeight;
+    top += c_labelHeight;
   const auto reach = [&](const KvBoundingBox3D& box) {
     if (box.IsValid()) top = std::max(top, box.GetMax().z);
   };

@@ -42,7 +42,7 @@ class CWaitingFile {
  public:
   explicit CWaitingFile(const QString& target)
       : target_(target), folder_(QFileInfo(target).path() + "/.VNBuilder-XXXXXX") {
-    RemoveAbandoned(QFileInfo(target).path());
+    removeAbandoned(QFileInfo(target).path());
   }
 
   /// With the target's name.
@@ -63,7 +63,7 @@ class CWaitingFile {
 
  private:
   /// Programs that were killed leave their folders; nobody writes at one for an hour.
-  static void RemoveAbandoned(const QString& folder) {
+  static void removeAbandoned(const QString& folder) {
     const QDateTime hourAgo = QDateTime::currentDateTime().addSecs(-3600);
     for (const QFileInfo& entry : QDir(folder).entryInfoList({".VNBuilder-??????"}, QDir::Dirs | QDir::Hidden)) {
       if (entry.lastModified() < hourAgo) QDir(entry.filePath()).removeRecursively();
@@ -119,7 +119,7 @@ bool CVNBState::ExportPlatformFiles(const QUuid& uuid, const QString& platformPa
 }
 
 /// The models that were printed and whose model directory allows it. Those beside the platform still wait.
-std::vector<const CModel*> CVNBState::GetProcessedModels(const CPlatform& platform,
+std::vector<const CModel*> CVNBState::getProcessedModels(const CPlatform& platform,
                                                          const CStateAtom<bool> CModelDirectory::*isAllowed) const {
   std::vector<const CModel*> models;
   for (const CModel& model : platform.Models) {
@@ -139,7 +139,7 @@ bool CVNBState::MoveProcessedModelFiles(const QUuid& uuid, const QString& folder
   };
   std::vector<SSource> sources;
   std::set<QString> paths;  // clones share one
-  for (const CModel* model : GetProcessedModels(*platform, &CModelDirectory::AllowMoveModelFiles)) {
+  for (const CModel* model : getProcessedModels(*platform, &CModelDirectory::AllowMoveModelFiles)) {
     // An earlier export may have moved it.
     if (paths.insert(model->FilePath).second && QFile::exists(model->FilePath)) sources.push_back({model});
   }
@@ -166,7 +166,7 @@ bool CVNBState::ReExportProcessedModelFiles(const QUuid& uuid, const QString& fo
   const CTargetFolder target(folder);
   std::set<QString> written;
   bool isComplete = true;
-  for (const CModel* model : GetProcessedModels(*platform, &CModelDirectory::ReExportModels)) {
+  for (const CModel* model : getProcessedModels(*platform, &CModelDirectory::ReExportModels)) {
     // An earlier export of the same model is replaced, the designer's file that was moved here is not.
     const QString path = target.FindPath(KvFileSystem::SplitPath(model->FilePath).title, "stl", [&](const QString& p) {
       return written.contains(p) || (QFile::exists(p) && !IsOwnModelFile(p));

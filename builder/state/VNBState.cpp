@@ -68,7 +68,7 @@ QUuid CVNBState::NewPlatform(const QString& name, const QString& printerName, co
   platform->Material = *material;
   if (!lotNumber.isEmpty()) platform->Material.LotNumber = lotNumber;
   platform->AddLayer(0);
-  return OpenPlatform(std::move(platform));
+  return openPlatform(std::move(platform));
 }
 
 QUuid CVNBState::LoadPlatform(const QString& path, QString& error) {
@@ -79,14 +79,14 @@ QUuid CVNBState::LoadPlatform(const QString& path, QString& error) {
   };
   if (!ReadFrom(path, read, error)) return {};
   CPlatform& loaded = *platform;
-  const QUuid uuid = OpenPlatform(std::move(platform));
+  const QUuid uuid = openPlatform(std::move(platform));
   loaded.GetHash();
   loaded.ClearChanged();  // what follows from the document is no change of it
   loaded.MarkSaved();
   return uuid;
 }
 
-QUuid CVNBState::OpenPlatform(std::unique_ptr<CPlatform> platform) {
+QUuid CVNBState::openPlatform(std::unique_ptr<CPlatform> platform) {
   const QUuid uuid = platform->UUID;
   if (Preferences.InitialView == CPreferences::EInitialView::TopOrthographic) {
     platform->GUI.Settings.Modify().Set(VNB::GUISettings::View::Perspective, false);

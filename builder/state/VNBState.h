@@ -67,7 +67,7 @@ class CVNBState : public CStateClass {
   bool StoreRegistry();
 
  private:
-  QUuid OpenPlatform(std::unique_ptr<CPlatform>);
-  std::vector<const CModel*> GetProcessedModels(const CPlatform&,
+  QUuid openPlatform(std::unique_ptr<CPlatform>);
+  std::vector<const CModel*> getProcessedModels(const CPlatform&,
                                                 const CStateAtom<bool> CModelDirectory::*isAllowed) const;
 };

@@ -92,22 +92,22 @@ int CPlatform3DScene::OnIdleRender(int count) {
 
 void CPlatform3DScene::OnSize(uint32_t width, uint32_t height) {
   const bool isResized = width != GetWidth() || height != GetHeight();
-  const bool showsAll = isResized && entireView_ == GetView();
+  const bool showsAll = isResized && entireView_ == getView();
   KvD3DSceneInteractive::OnSize(width, height);
-  PlaceInfoOverlay();
-  if (showsAll) ShowEntirely();
+  placeInfoOverlay();
+  if (showsAll) showEntirely();
 }
 
-CPlatform3DScene::SView CPlatform3DScene::GetView() const {
+CPlatform3DScene::SView CPlatform3DScene::getView() const {
   const KvCameraObject* const object = GetSceneGraph().GetActiveCameraObject();
   if (!object) return {};
   const KvCamera& camera = object->GetCamera();
   return {camera.GetEyePt(), camera.GetLookAt(), camera.GetScaling()};
 }
 
-void CPlatform3DScene::ShowEntirely() {
+void CPlatform3DScene::showEntirely() {
   LookAtEntirely(GetGroup(LayerVolume));
-  entireView_ = GetView();
+  entireView_ = getView();
 }
 
 // Following the state
@@ -115,35 +115,35 @@ void CPlatform3DScene::ShowEntirely() {
 void CPlatform3DScene::OnStateChanged(const CVNBState& state) {
   if (!objects_) return;  // the scene could not be created
   if (const CPlatform* platform = state.FindPlatform(query_.platform)) {
-    ShowPlatform(state, *platform);
+    showPlatform(state, *platform);
   } else {
     Clear();
   }
   InitiateRendering();
 }
 
-void CPlatform3DScene::ShowPlatform(const CVNBState& state, const CPlatform& platform) {
+void CPlatform3DScene::showPlatform(const CVNBState& state, const CPlatform& platform) {
   const bool isInitial = State().IsInitialNotification();
-  const bool visibilityChanged = FollowSettings(state, platform);
+  const bool visibilityChanged = followSettings(state, platform);
 
   const CAuxiliaryPlatformData* auxiliaryData = state.FindAuxiliaryPlatformData(platform.UUID);
   if (auxiliaryData && (isInitial || query_.HasAuxiliaryDataChanged(state))) {
     const bool wasShown = std::exchange(showsAuxiliaryObjects_, auxiliaryData->EnableCollisionInformation);
-    if (wasShown || showsAuxiliaryObjects_) BuildAuxiliaryObjects(platform);
+    if (wasShown || showsAuxiliaryObjects_) buildAuxiliaryObjects(platform);
   }
   const bool buildVolumeChanged = isInitial || query_.HasBuildVolumeChanged(state);
   if (buildVolumeChanged) BuildBuildVolume(platform);
 
-  FollowLayers(state, platform, visibilityChanged);
-  FollowModels(state, platform);
+  followLayers(state, platform, visibilityChanged);
+  followModels(state, platform);
   if (isInitial || query_.HasInfoChanged(state)) {
     UpdateInfoOverlay(platform);
     PlaceBuildVolume(platform);
   }
-  if (buildVolumeChanged) ShowEntirely();
+  if (buildVolumeChanged) showEntirely();
 }
 
-bool CPlatform3DScene::FollowSettings(const CVNBState& state, const CPlatform& platform) {
+bool CPlatform3DScene::followSettings(const CVNBState& state, const CPlatform& platform) {
   namespace View = VNB::GUISettings::View;
   namespace Tools = VNB::GUISettings::Tools;
   const bool isInitial = State().IsInitialNotification();
@@ -171,7 +171,7 @@ bool CPlatform3DScene::FollowSettings(const CVNBState& state, const CPlatform& p
   return visibilityChanged;
 }
 
-void CPlatform3DScene::FollowLayers(const CVNBState& state, const CPlatform& platform, bool visibilityChanged) {
+void CPlatform3DScene::followLayers(const CVNBState& state, const CPlatform& platform, bool visibilityChanged) {
   const bool isInitial = State().IsInitialNotification();
   if (isInitial && state.Preferences.InitialView == CPreferences::EInitialView::TopOrthographic) {
     ApplyCameraPreset("top");
@@ -196,10 +196,10 @@ void CPlatform3DScene::FollowLayers(const CVNBState& state, const CPlatform& pla
     BuildLayerVolume(platform, id);
   }
   const bool hasOtherModels = workingLayer->ModelUUIDs.IsChanged() && !GetViewModeManager().IsDragging();
-  if (workingLayerChanged || (hasOtherModels && entireView_ == GetView())) ShowEntirely();
+  if (workingLayerChanged || (hasOtherModels && entireView_ == getView())) showEntirely();
 }
 
-void CPlatform3DScene::FollowModels(const CVNBState& state, const CPlatform& platform) {
+void CPlatform3DScene::followModels(const CVNBState& state, const CPlatform& platform) {
   const bool isInitial = State().IsInitialNotification();
   bool highlightsChanged = false;
   if (isInitial || query_.HasSelectionChanged(state) || query_.HasShownModelsChanged(state)) {

@@ -88,10 +88,10 @@ class CPlatform3DScene : public KvD3DSceneInteractive {
   // Following the state
 
   void OnStateChanged(const CVNBState&);
-  void ShowPlatform(const CVNBState&, const CPlatform&);
-  bool FollowSettings(const CVNBState&, const CPlatform&);  ///< whether another part of the layers is visible
-  void FollowLayers(const CVNBState&, const CPlatform&, bool visibilityChanged);
-  void FollowModels(const CVNBState&, const CPlatform&);
+  void showPlatform(const CVNBState&, const CPlatform&);
+  bool followSettings(const CVNBState&, const CPlatform&);  ///< whether another part of the layers is visible
+  void followLayers(const CVNBState&, const CPlatform&, bool visibilityChanged);
+  void followModels(const CVNBState&, const CPlatform&);
   void Clear();
   void ApplyViewSettings();
 
@@ -103,8 +103,8 @@ class CPlatform3DScene : public KvD3DSceneInteractive {
     float scaling;
     bool operator==(const SView&) const = default;
   };
-  SView GetView() const;
-  void ShowEntirely();
+  SView getView() const;
+  void showEntirely();
   void ApplyToolsMode(const QString& mode);
 
   // Objects
@@ -112,31 +112,31 @@ class CPlatform3DScene : public KvD3DSceneInteractive {
   /// Shows a copy of the mesh. An object that shows this very mesh already is left alone.
   void SetTriangulationObject(const QUuid& id, EObjectKind, const Geometry::CTriangulation&);
   void RemoveObject(const QUuid& id, EObjectKind);
-  void BindMaterials(KvSceneObject&, EObjectKind);
-  static KvSceneObject::EObjectState GetObjectState(EModelHighlight);
+  void bindMaterials(KvSceneObject&, EObjectKind);
+  static KvSceneObject::EObjectState getObjectState(EModelHighlight);
   void SetObjectPlacement(const QUuid& id, EObjectKind, const KvTransformation&, EModelHighlight, bool visible);
   void BuildLayerObjects(const CPlatform&, const CLayer&);
   void RemoveLayerObjects(const QUuid& layer);
   void ApplyLayerVisibility(const QUuid& layer);
   void BuildLayerVolume(const CPlatform&, const QUuid& layer);
-  void SetBoxEdges(const QUuid& id, EObjectKind, const KvBoundingBox3D&);
+  void setBoxEdges(const QUuid& id, EObjectKind, const KvBoundingBox3D&);
   void BuildBuildVolume(const CPlatform&);
   void PlaceBuildVolume(const CPlatform&);
   void BuildModelObjects(const CModel&);
   void UpdateModelObjects(const CModel&);
   void RemoveModelObjects(const QUuid& model);
   /// Collision geometry, as far as it is switched on.
-  void SetAuxiliaryObject(const QUuid& id, EObjectKind, const std::shared_ptr<const Geometry::CTriangulation>&);
-  void BuildAuxiliaryLayerObjects(const CLayer&);
-  void BuildAuxiliaryObjects(const CPlatform&);
+  void setAuxiliaryObject(const QUuid& id, EObjectKind, const std::shared_ptr<const Geometry::CTriangulation>&);
+  void buildAuxiliaryLayerObjects(const CLayer&);
+  void buildAuxiliaryObjects(const CPlatform&);
   void SetMaterialColor(EObjectKind, EModelHighlight, KvColorRGBA, float opacity = 1);
   void ApplyMaterials();
 
   // Overlay
 
   void CreateInfoOverlay();
-  void PlaceInfoOverlay();
-  KvSceneControlStatic* FindInfoText(const QString& name) const;
+  void placeInfoOverlay();
+  KvSceneControlStatic* findInfoText(const QString& name) const;
   void UpdateInfoOverlay(const CPlatform&);
 
   CPlatform3DSceneQuery query_;

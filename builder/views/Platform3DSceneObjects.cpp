@@ -83,13 +83,13 @@ void CPlatform3DScene::SetTriangulationObject(const QUuid& id, EObjectKind kind,
   }
   object = &GetGroup(kind).AppendItem(std::make_unique<KvTriangulationObject>(copy));
   object->SetName(MakeName(id, kind));
-  BindMaterials(*object, kind);
+  bindMaterials(*object, kind);
 }
 
-void CPlatform3DScene::BindMaterials(KvSceneObject& object, EObjectKind kind) {
+void CPlatform3DScene::bindMaterials(KvSceneObject& object, EObjectKind kind) {
   object.SetPickable(kind == Model);
   for (const auto& [key, property] : materials_) {
-    if (key.first == kind) object.GetMaterial(GetObjectState(key.second)).SetProperty(0, property);
+    if (key.first == kind) object.GetMaterial(getObjectState(key.second)).SetProperty(0, property);
   }
   KvMaterial& material = object.GetMaterial(KvSceneObject::eOS_Normal);
   if (kind == Label) material.SetProperty(1, materials_.at({Baseplate, Normal}));
@@ -101,7 +101,7 @@ void CPlatform3DScene::RemoveObject(const QUuid& id, EObjectKind kind) {
   if (KvSceneObject* object = FindObject(id, kind)) GetGroup(kind).RemoveItem(*object);
 }
 
-KvSceneObject::EObjectState CPlatform3DScene::GetObjectState(EModelHighlight highlight) {
+KvSceneObject::EObjectState CPlatform3DScene::getObjectState(EModelHighlight highlight) {
   static constexpr EState c_states[] = {KvSceneObject::eOS_Normal, KvSceneObject::eOS_Selected,
                                         KvSceneObject::eOS_MarkedSelected, KvSceneObject::eOS_Marked};
   return c_states[highlight];
@@ -112,7 +112,7 @@ void CPlatform3DScene::SetObjectPlacement(const QUuid& id, EObjectKind kind, con
   KvSceneObject* object = FindObject(id, kind);
   if (!object) return;
   object->SetTransformation(transformation);
-  object->SetCurrentState(GetObjectState(highlight));
+  object->SetCurrentState(getObjectState(highlight));
   object->SetVisible(visible);
 }
 
@@ -129,7 +129,7 @@ void CPlatform3DScene::BuildLayerObjects(const CPlatform& platform, const CLayer
   SetTriangulationObject(id, ColumnShafts, next ? *next->ColumnShaftsTriangulation : CTriangulation());
   SetTriangulationObject(id, ColumnArches, next ? *next->ColumnArchesTriangulation : CTriangulation());
 
-  BuildAuxiliaryLayerObjects(layer);
+  buildAuxiliaryLayerObjects(layer);
   shownLayers_.insert(id);
   ApplyLayerVisibility(id);
 }
@@ -159,12 +159,12 @@ void CPlatform3DScene::BuildLayerVolume(const CPlatform& platform, const QUuid& 
   if (isBuildVolumeElliptic_) {
     SetTriangulationObject(layer, LayerVolume, volume);
   } else {
-    SetBoxEdges(layer, LayerVolume, ComputeBoundingBox(volume));
+    setBoxEdges(layer, LayerVolume, ComputeBoundingBox(volume));
   }
 }
 
 /// Only the edges: a wire frame would show the diagonals of the faces, too.
-void CPlatform3DScene::SetBoxEdges(const QUuid& id, EObjectKind kind, const KvBoundingBox3D& box) {
+void CPlatform3DScene::setBoxEdges(const QUuid& id, EObjectKind kind, const KvBoundingBox3D& box) {
   if (!box.IsValid()) return;
   static constexpr int c_edges[12][2] = {{0, 1}, {1, 2}, {2, 3}, {3, 0}, {4, 5}, {5, 6},
                                          {6, 7}, {7, 4}, {0, 4}, {1, 5}, {2, 6}, {3, 7}};
@@ -176,7 +176,7 @@ void CPlatform3DScene::SetBoxEdges(const QUuid& id, EObjectKind kind, const KvBo
   object.SetName(MakeName(id, kind));
   object.SetStyle(KvLineObject::eS_Dashed);  // leaves out the ways from edge to edge
   object.SetLineWidth(0.6f);
-  BindMaterials(object, kind);
+  bindMaterials(object, kind);
 }
 
 // The printer's build volume
@@ -214,7 +214,7 @@ void CPlatform3DScene::BuildModelObjects(const CModel& model) {
   const QUuid& id = model.UUID;
   SetTriangulationObject(id, Model, *model.Triangulation);
   SetTriangulationObject(id, Supports, *model.SupportsTriangulation);
-  SetAuxiliaryObject(id, AuxiliaryModel, model.GetCollisionGeometryCache());
+  setAuxiliaryObject(id, AuxiliaryModel, model.GetCollisionGeometryCache());
   shownModels_.insert(id);
   UpdateModelObjects(model);
 }
@@ -242,27 +242,27 @@ void CPlatform3DScene::RemoveModelObjects(const QUuid& model) {
 
 // Collision geometry
 
-void CPlatform3DScene::SetAuxiliaryObject(const QUuid& id, EObjectKind kind,
+void CPlatform3DScene::setAuxiliaryObject(const QUuid& id, EObjectKind kind,
                                           const std::shared_ptr<const CTriangulation>& mesh) {
   SetTriangulationObject(id, kind, showsAuxiliaryObjects_ && mesh ? *mesh : CTriangulation());
 }
 
-void CPlatform3DScene::BuildAuxiliaryLayerObjects(const CLayer& layer) {
+void CPlatform3DScene::buildAuxiliaryLayerObjects(const CLayer& layer) {
   const CLayer::CCollisionGeometry& geometry = layer.GetCollisionGeometryCache();
-  SetAuxiliaryObject(layer.UUID, AuxiliaryLayerLabel, geometry[0]);
-  SetAuxiliaryObject(layer.UUID, AuxiliaryLayerReferenceBlock, geometry[1]);
-  SetAuxiliaryObject(layer.UUID, AuxiliaryLayerColumnShafts, geometry[2]);
+  setAuxiliaryObject(layer.UUID, AuxiliaryLayerLabel, geometry[0]);
+  setAuxiliaryObject(layer.UUID, AuxiliaryLayerReferenceBlock, geometry[1]);
+  setAuxiliaryObject(layer.UUID, AuxiliaryLayerColumnShafts, geometry[2]);
 }
 
-void CPlatform3DScene::BuildAuxiliaryObjects(const CPlatform& platform) {
-  SetAuxiliaryObject(platform.UUID, AuxiliaryPlatform, platform.GetCollisionGeometryCache());
+void CPlatform3DScene::buildAuxiliaryObjects(const CPlatform& platform) {
+  setAuxiliaryObject(platform.UUID, AuxiliaryPlatform, platform.GetCollisionGeometryCache());
   for (const QUuid& id : shownLayers_) {
-    if (const CLayer* layer = platform.FindLayer(id)) BuildAuxiliaryLayerObjects(*layer);
+    if (const CLayer* layer = platform.FindLayer(id)) buildAuxiliaryLayerObjects(*layer);
   }
   for (const QUuid& id : shownModels_) {
     const CModel* model = platform.FindModel(id);
     if (!model) continue;
-    SetAuxiliaryObject(id, AuxiliaryModel, model->GetCollisionGeometryCache());
+    setAuxiliaryObject(id, AuxiliaryModel, model->GetCollisionGeometryCache());
     UpdateModelObjects(*model);
   }
 }

@@ -38,12 +38,12 @@ void CPlatform3DScene::CreateInfoOverlay() {
     text.SetText("...");
     text.SetPickable(false);  // the mouse goes to what lies behind
   }
-  PlaceInfoOverlay();
+  placeInfoOverlay();
 }
 
-void CPlatform3DScene::PlaceInfoOverlay() {
+void CPlatform3DScene::placeInfoOverlay() {
   for (const SInfoText& info : c_infoTexts) {
-    KvSceneControlStatic* text = FindInfoText(info.name);
+    KvSceneControlStatic* text = findInfoText(info.name);
     if (!text) continue;
     text->SetTextFormat({"Arial", 12 * pixelRatio});
     text->SizeToText();
@@ -53,7 +53,7 @@ void CPlatform3DScene::PlaceInfoOverlay() {
   }
 }
 
-KvSceneControlStatic* CPlatform3DScene::FindInfoText(const QString& name) const {
+KvSceneControlStatic* CPlatform3DScene::findInfoText(const QString& name) const {
   if (!controls_) return nullptr;
   for (KvSceneControl* group : controls_->GetChildList()) {
     for (KvSceneControl* text : static_cast<KvSceneControlGroup*>(group)->GetChildList()) {
@@ -69,7 +69,7 @@ void CPlatform3DScene::UpdateInfoOverlay(const CPlatform& platform) {
   const size_t count = platform.Models.size(), uncompleted = platform.GetUncompletedModelUUIDs().size();
   const CSimulation::SStatus& simulation = platform.Simulation.Status;
   const auto show = [this](const char* name, const QString& text, bool visible = true) {
-    if (KvSceneControlStatic* control = FindInfoText(name)) {
+    if (KvSceneControlStatic* control = findInfoText(name)) {
       control->SetText(text);
       control->SetVisible(visible);
     }
@@ -90,6 +90,6 @@ void CPlatform3DScene::ApplyCameraPreset(const QString& name) {
   KvCameraObject* camera = GetSceneGraph().GetActiveCameraObject();
   if (!camera || view == NamedViews().end()) return;
   camera->GetCamera().SetViewParams(view->second.eye, {0, 0, 0}, view->second.up);
-  ShowEntirely();
+  showEntirely();
   InitiateRendering();
 }

@@ -23,7 +23,7 @@ class CFacetReader {
         startStrip(command);
       else if (command == 10)
         ++next_;
-      else if (command > 10 || at_ == Geometry::c_None)
+      else if (command > 10 || at_ == Geometry::c_none)
         isGood_ = false;
       else
         continueStrip(command);
@@ -94,14 +94,14 @@ class CFacetReader {
     const auto [vertex, previous, next] = rim_[entry];
     rim_[previous].next = next;
     rim_[next].previous = previous;
-    at_ = next == entry ? Geometry::c_None : next;
+    at_ = next == entry ? Geometry::c_none : next;
   }
 
   std::string_view rest_;
   const size_t sizeAfter7_;
   std::vector<Triangle> triangles_;
   std::vector<SEntry> rim_;
-  uint32_t at_ = Geometry::c_None, next_ = 0;
+  uint32_t at_ = Geometry::c_none, next_ = 0;
   bool isGood_ = true;
 };
 

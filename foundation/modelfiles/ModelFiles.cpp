@@ -14,14 +14,14 @@ namespace ModelFiles {
 
 Geometry::CTriangulation MakeMesh(const std::vector<CbVector3f>& points, const std::vector<Triangle>& triangles) {
   CMeshBuilder mesh(triangles.size());
-  std::vector<uint32_t> indices(points.size(), Geometry::c_None);  // a point that no triangle uses stays out
+  std::vector<uint32_t> indices(points.size(), Geometry::c_none);  // a point that no triangle uses stays out
   for (const CbVector3f& point : points)
     if (!IsFinite(point)) ThrowNoGeometry();
   for (Triangle triangle : triangles) {
     for (uint32_t& corner : triangle) {
       if (corner >= points.size()) ThrowNoGeometry();
       uint32_t& index = indices[corner];
-      if (index == Geometry::c_None) index = mesh.AddPoint(points[corner]);
+      if (index == Geometry::c_none) index = mesh.AddPoint(points[corner]);
       corner = index;
     }
     mesh.AddTriangle(triangle[0], triangle[1], triangle[2]);

@@ -66,7 +66,7 @@ class CData {
   /// For counts and indices; anything that is none is refused.
   uint32_t ReadIndex(EType type) {
     const double value = Read(type);
-    if (!(value >= 0 && value < Geometry::c_None && value == double(uint32_t(value)))) ThrowNoGeometry();
+    if (!(value >= 0 && value < Geometry::c_none && value == double(uint32_t(value)))) ThrowNoGeometry();
     return uint32_t(value);
   }
   void Skip(const SProperty& property) {

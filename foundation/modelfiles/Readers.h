@@ -33,14 +33,14 @@ class CMeshBuilder {
   explicit CMeshBuilder(size_t expectedTriangles) {
     triangles_.reserve(expectedTriangles);
     positions_.reserve(expectedTriangles / 2 + 64);
-    slots_.assign(std::bit_ceil(expectedTriangles + 64), Geometry::c_None);
+    slots_.assign(std::bit_ceil(expectedTriangles + 64), Geometry::c_none);
   }
 
   uint32_t AddPoint(const CbVector3f& point) {
     if (!IsFinite(point)) ThrowNoGeometry();
     const CbVector3f p{point.x + 0.0f, point.y + 0.0f, point.z + 0.0f};  // -0 becomes 0
     size_t slot = hash(p) & (slots_.size() - 1);
-    while (slots_[slot] != Geometry::c_None) {
+    while (slots_[slot] != Geometry::c_none) {
       if (positions_[slots_[slot]] == p) return slots_[slot];
       slot = (slot + 1) & (slots_.size() - 1);
     }
@@ -74,10 +74,10 @@ class CMeshBuilder {
     return hash ^ hash >> 32;
   }
   void grow() {
-    slots_.assign(2 * slots_.size(), Geometry::c_None);
+    slots_.assign(2 * slots_.size(), Geometry::c_none);
     for (uint32_t i = 0; i < positions_.size(); ++i) {
       size_t slot = hash(positions_[i]) & (slots_.size() - 1);
-      while (slots_[slot] != Geometry::c_None) slot = (slot + 1) & (slots_.size() - 1);
+      while (slots_[slot] != Geometry::c_none) slot = (slot + 1) & (slots_.size() - 1);
       slots_[slot] = i;
     }
   }

@@ -10,16 +10,16 @@ namespace {
 /// edge from a to b.
 uint32_t FindOpposite(std::span<const CTriangulation::Triangle> triangles, std::span<const uint32_t> candidates,
                       uint32_t self, uint32_t a, uint32_t b) {
-  uint32_t found = c_None;
+  uint32_t found = c_none;
   for (uint32_t other : candidates) {
     const auto& t = triangles[other];
     for (uint32_t k = 0; k < 3; ++k) {
       const uint32_t from = t[k], to = t[k == 2 ? 0 : k + 1];
       if (from == b && to == a) {
-        if (found != c_None || other == self) return c_None;
+        if (found != c_none || other == self) return c_none;
         found = 3 * other + k;
       } else if (from == a && to == b && other != self) {
-        return c_None;
+        return c_none;
       }
     }
   }
@@ -29,7 +29,7 @@ uint32_t FindOpposite(std::span<const CTriangulation::Triangle> triangles, std::
 }  // namespace
 
 CAdjacency::CAdjacency(const CTriangulation& mesh)
-    : neighbours_(mesh.GetTriangleCount(), {c_None, c_None, c_None}),
+    : neighbours_(mesh.GetTriangleCount(), {c_none, c_none, c_none}),
       first_(mesh.GetVertexCount() + 2),
       triangles_(3 * mesh.GetTriangleCount()) {
   // The triangles of all vertices in one list: counted two places further on, the starts end up in place.
@@ -49,7 +49,7 @@ CAdjacency::CAdjacency(const CTriangulation& mesh)
         if (a >= b) continue;
         const auto atA = GetTriangles(a), atB = GetTriangles(b);
         const uint32_t opposite = FindOpposite(triangles, atA.size() < atB.size() ? atA : atB, t, a, b);
-        if (opposite == c_None) continue;
+        if (opposite == c_none) continue;
         neighbours_[t][k] = opposite / 3;
         neighbours_[opposite / 3][opposite % 3] = t;
       }

@@ -227,7 +227,7 @@ class CEarClipper {
   };
 
   double getTurn(uint32_t i) const { return plane_.Turn(ring_[previous_[i]], ring_[i], ring_[next_[i]]); }
-  bool isGone(uint32_t i) const { return next_[i] == c_None; }
+  bool isGone(uint32_t i) const { return next_[i] == c_none; }
   uint32_t findAnyLeft() const {
     uint32_t i = 0;
     while (isGone(i)) ++i;
@@ -279,7 +279,7 @@ class CEarClipper {
     triangles_.push_back({ring_[before], ring_[i], ring_[after]});
     next_[before] = after;
     previous_[after] = before;
-    next_[i] = c_None;
+    next_[i] = c_none;
     judge(before);
     judge(after);
   }
@@ -298,7 +298,7 @@ class CEdgeFlipper {
     for (uint32_t t = 0; t < triangles.size(); ++t)
       for (int k = 0; k < 3; ++k) {
         const auto [place, isNew] = owner_.try_emplace(Key(triangles[t][k], triangles[t][(k + 1) % 3]), t);
-        if (!isNew) place->second = c_None;  // two borders in the same place
+        if (!isNew) place->second = c_none;  // two borders in the same place
         open_.push_back({triangles[t][k], triangles[t][(k + 1) % 3]});
       }
   }
@@ -314,7 +314,7 @@ class CEdgeFlipper {
  private:
   uint32_t findOwner(uint32_t a, uint32_t b) const {
     const auto found = owner_.find(Key(a, b));
-    return found == owner_.end() ? c_None : found->second;
+    return found == owner_.end() ? c_none : found->second;
   }
   static uint32_t getOpposite(const Triangle& t, uint32_t a, uint32_t b) {
     return t[0] != a && t[0] != b ? t[0] : t[1] != a && t[1] != b ? t[1] : t[2];
@@ -330,7 +330,7 @@ class CEdgeFlipper {
 
   void flip(uint32_t a, uint32_t b) {
     const uint32_t left = findOwner(a, b), right = findOwner(b, a);
-    if (left == c_None || right == c_None || left == right) return;
+    if (left == c_none || right == c_none || left == right) return;
     const uint32_t c = getOpposite(triangles_[left], a, b), d = getOpposite(triangles_[right], a, b);
     if (c == d || owner_.contains(Key(c, d)) || owner_.contains(Key(d, c))) return;
     if (plane_.Turn(c, d, b) <= 0 || plane_.Turn(d, c, a) <= 0) return;

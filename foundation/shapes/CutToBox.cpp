@@ -16,7 +16,7 @@ class CPlaneCutter {
  public:
   /// Keeps what is smaller than the limit, or what is larger when `side` is -1.
   CPlaneCutter(const CTriangulation& mesh, int axis, float limit, int side)
-      : mesh_(mesh), axis_(axis), limit_(limit), side_(side), newIndices_(mesh.GetVertexCount(), c_None) {}
+      : mesh_(mesh), axis_(axis), limit_(limit), side_(side), newIndices_(mesh.GetVertexCount(), c_none) {}
 
   CTriangulation Run() {
     for (uint32_t t = 0; t < mesh_.GetTriangleCount(); ++t) cutTriangle(t);
@@ -38,7 +38,7 @@ class CPlaneCutter {
     const auto& triangle = mesh_.GetTriangles()[t];
     uint32_t polygon[4];
     int count = 0;
-    uint32_t exit = c_None, entry = c_None;
+    uint32_t exit = c_none, entry = c_none;
     const auto add = [&](uint32_t vertex) {
       if (count == 0 || (polygon[count - 1] != vertex && polygon[0] != vertex)) polygon[count++] = vertex;
     };
@@ -63,7 +63,7 @@ class CPlaneCutter {
   }
   uint32_t keepVertex(uint32_t vertex) {
     uint32_t& index = newIndices_[vertex];
-    if (index == c_None) index = addVertex(mesh_.GetPositions()[vertex], {vertex, vertex, 0});
+    if (index == c_none) index = addVertex(mesh_.GetPositions()[vertex], {vertex, vertex, 0});
     return index;
   }
   /// The point where the way from a kept vertex to another one leaves. Equal points are one.
@@ -94,7 +94,7 @@ class CPlaneCutter {
       }
     for (const auto& [a, b, c] : TriangulateArea(points, std::move(rim_))) {
       triangles_.push_back({vertices[a], vertices[b], vertices[c]});
-      triangleOrigins_.push_back(c_None);
+      triangleOrigins_.push_back(c_none);
     }
   }
 

@@ -28,7 +28,7 @@ CTriangulation DeriveMesh(const CTriangulation& source, std::vector<CbVector3f> 
             for (const auto& [a, b, t] : vertexOrigins)
               values.values.push_back(t == 0 ? column.values[a] : Interpolate(column.values[a], column.values[b], t));
           else
-            for (uint32_t t : triangleOrigins) values.values.push_back(t == c_None ? column.initial : column.values[t]);
+            for (uint32_t t : triangleOrigins) values.values.push_back(t == c_none ? column.initial : column.values[t]);
           return values;
         },
         attribute.column);

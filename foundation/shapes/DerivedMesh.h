@@ -15,7 +15,7 @@ struct SVertexOrigin {
 };
 
 /// A mesh made from another one, with that one's attributes: those of vertices interpolated, those of triangles copied.
-/// A triangle without origin (c_None) gets the initial values.
+/// A triangle without origin (c_none) gets the initial values.
 CTriangulation DeriveMesh(const CTriangulation& source, std::vector<CbVector3f> positions,
                           std::vector<CTriangulation::Triangle> triangles, std::span<const SVertexOrigin> vertexOrigins,
                           std::span<const uint32_t> triangleOrigins);

@@ -28,14 +28,14 @@ std::vector<Rim> TraceRims(std::vector<Edge> edges) {
         used[i] = true;
         return edges[i][1];
       }
-    return c_None;
+    return c_none;
   };
   std::vector<Rim> rims;
   std::unordered_map<uint32_t, size_t> places;  // of the vertices on the way so far
   for (const Edge& edge : edges) {
     Rim way;
     places.clear();
-    for (uint32_t at = edge[0]; at != c_None; at = takeFrom(at)) {
+    for (uint32_t at = edge[0]; at != c_none; at = takeFrom(at)) {
       const auto [place, isNew] = places.try_emplace(at, way.size());
       if (!isNew) {
         const size_t start = place->second;
@@ -138,7 +138,7 @@ std::vector<Edge> FindRimEdges(const CTriangulation& mesh, const CAdjacency& adj
   const auto triangles = mesh.GetTriangles();
   for (uint32_t t = 0; t < triangles.size(); ++t)
     for (int k = 0; k < 3; ++k)
-      if (adjacency.GetNeighbours(t)[k] == c_None) rims.push_back({triangles[t][(k + 1) % 3], triangles[t][k]});
+      if (adjacency.GetNeighbours(t)[k] == c_none) rims.push_back({triangles[t][(k + 1) % 3], triangles[t][k]});
   // Edges of several triangles come in both directions and need none.
   std::vector<Edge> sorted = rims;
   std::sort(sorted.begin(), sorted.end());

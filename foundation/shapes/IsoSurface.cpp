@@ -76,7 +76,7 @@ CTriangulation MakeIsoSurface(const SGrid& grid) {
   std::vector<CTriangulation::Triangle> triangles;
   // The vertices on the edges that begin in this layer of nodes and in the next one, by axis.
   const size_t layer = size_t(grid.size[0]) * grid.size[1];
-  std::vector<std::array<uint32_t, 3>> vertices(2 * layer, {c_None, c_None, c_None});
+  std::vector<std::array<uint32_t, 3>> vertices(2 * layer, {c_none, c_none, c_none});
   const auto [width, height, depth] = grid.size;
   for (uint32_t z = 0; z + 1 < depth; ++z) {
     for (uint32_t y = 0; y + 1 < height; ++y)
@@ -89,7 +89,7 @@ CTriangulation MakeIsoSurface(const SGrid& grid) {
         const auto vertexOn = [&](int edge) {
           const auto [a, b] = c_edges[edge];
           uint32_t& vertex = vertices[corner(a) - z * layer][edge / 4];
-          if (vertex != c_None) return vertex;
+          if (vertex != c_none) return vertex;
           const float from = grid.values[corner(a)], to = grid.values[corner(b)];
           CbVector3f place{float(x + (a & 1)), float(y + (a >> 1 & 1)), float(z + (a >> 2))};
           place[edge / 4] += std::clamp(from / (from - to), 0.05f, 0.95f);  // no triangle becomes a needle
@@ -100,7 +100,7 @@ CTriangulation MakeIsoSurface(const SGrid& grid) {
         for (const auto& [a, b, c] : cases[inside]) triangles.push_back({vertexOn(a), vertexOn(b), vertexOn(c)});
       }
     std::copy(vertices.begin() + layer, vertices.end(), vertices.begin());
-    std::fill(vertices.begin() + layer, vertices.end(), std::array{c_None, c_None, c_None});
+    std::fill(vertices.begin() + layer, vertices.end(), std::array{c_none, c_none, c_none});
   }
   return CTriangulation(std::move(positions), std::move(triangles));
 }

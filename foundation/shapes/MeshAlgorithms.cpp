@@ -155,7 +155,7 @@ void IdentifyNormalSets(CTriangulation& mesh, float angle) {
       const uint32_t t = open.back();
       open.pop_back();
       for (uint32_t other : adjacency.GetNeighbours(t)) {
-        if (other == c_None || sets[other] >= 0) continue;
+        if (other == c_none || sets[other] >= 0) continue;
         // A triangle without area joins whoever comes first, but is no way over an edge.
         if (!hasNoArea(other) && (hasNoArea(t) || Dot(normals[t], normals[other]) <= leastCosine)) continue;
         sets[other] = count;
@@ -189,12 +189,12 @@ std::vector<uint32_t> FindComponents(const CTriangulation& mesh) {
     }
   }
 
-  std::vector<uint32_t> numbers(mesh.GetVertexCount(), c_None), result;
+  std::vector<uint32_t> numbers(mesh.GetVertexCount(), c_none), result;
   result.reserve(mesh.GetTriangleCount());
   uint32_t count = 0;
   for (const auto& triangle : mesh.GetTriangles()) {
     uint32_t& number = numbers[find(triangle[0])];
-    if (number == c_None) number = count++;
+    if (number == c_none) number = count++;
     result.push_back(number);
   }
   return result;

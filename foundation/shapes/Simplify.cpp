@@ -83,7 +83,7 @@ class CSimplifier {
  public:
   explicit CSimplifier(const CTriangulation& mesh)
       : triangles_(mesh.GetTriangles().begin(), mesh.GetTriangles().end()),
-        first_(mesh.GetVertexCount(), c_None),
+        first_(mesh.GetVertexCount(), c_none),
         next_(3 * triangles_.size()),
         quadrics_(mesh.GetVertexCount()),
         rounds_(mesh.GetVertexCount()),
@@ -108,7 +108,7 @@ class CSimplifier {
   }
 
   CTriangulation GetResult(const CTriangulation& source) const {
-    std::vector<uint32_t> numbers(positions_.size(), c_None), triangleOrigins;
+    std::vector<uint32_t> numbers(positions_.size(), c_none), triangleOrigins;
     std::vector<CbVector3f> positions;
     std::vector<SVertexOrigin> vertexOrigins;
     std::vector<CTriangulation::Triangle> triangles;
@@ -117,7 +117,7 @@ class CSimplifier {
       CTriangulation::Triangle triangle = triangles_[t];
       for (uint32_t& vertex : triangle) {
         uint32_t& number = numbers[vertex];
-        if (number == c_None) {
+        if (number == c_none) {
           const CbVector3d& p = positions_[vertex];
           number = uint32_t(positions.size());
           positions.push_back({float(p.x), float(p.y), float(p.z)});
@@ -145,9 +145,9 @@ class CSimplifier {
   }
   template <class F>
   void forTriangles(uint32_t vertex, F&& f) const {
-    for (uint32_t corner = first_[vertex]; corner != c_None; corner = next_[corner]) f(corner / 3, corner % 3);
+    for (uint32_t corner = first_[vertex]; corner != c_none; corner = next_[corner]) f(corner / 3, corner % 3);
   }
-  bool isGone(uint32_t t) const { return triangles_[t][0] == c_None; }
+  bool isGone(uint32_t t) const { return triangles_[t][0] == c_none; }
 
   CbVector3d getAreaNormal(uint32_t t) const {
     const auto& [a, b, c] = triangles_[t];
@@ -244,12 +244,12 @@ class CSimplifier {
     positions_[a] = place;
     quadrics_[a] = quadric;
     isBorder_[a] = isBorder_[a] || isBorder_[b];
-    while (first_[b] != c_None) {
+    while (first_[b] != c_none) {
       const uint32_t corner = first_[b];
       CTriangulation::Triangle& triangle = triangles_[corner / 3];
       if (std::find(triangle.begin(), triangle.end(), a) != triangle.end()) {
         for (uint32_t k = 0; k < 3; ++k) unlink(corner / 3 * 3 + k);
-        triangle[0] = c_None;
+        triangle[0] = c_none;
         --count_;
       } else {
         unlink(corner);

@@ -94,7 +94,7 @@ std::optional<CSpatialIndex::SNearest> CSpatialIndex::FindNearest(CbVector3f poi
   struct SSearch {
     const SImplementation& index;
     CbVector3f point;
-    SNearest best{c_None, {}, {}, c_Unlimited};
+    SNearest best{c_none, {}, {}, c_unlimited};
   } search{*implementation_, point};
 
   RTCPointQuery query{point.x, point.y, point.z, 0, maxDistance};
@@ -115,7 +115,7 @@ std::optional<CSpatialIndex::SNearest> CSpatialIndex::FindNearest(CbVector3f poi
         return true;
       },
       &search);
-  if (search.best.triangle == c_None) return {};
+  if (search.best.triangle == c_none) return {};
   return search.best;
 }
 

@@ -26,7 +26,7 @@ class CSpatialIndex {
     CbVector3f position;
     float distance;
   };
-  static constexpr float c_Unlimited = std::numeric_limits<float>::infinity();
+  static constexpr float c_unlimited = std::numeric_limits<float>::infinity();
 
   explicit CSpatialIndex(const CTriangulation&);
   CSpatialIndex(CSpatialIndex&&) noexcept;
@@ -34,11 +34,11 @@ class CSpatialIndex {
   ~CSpatialIndex();
 
   /// Nothing when the mesh is empty or farther away than the limit.
-  std::optional<SNearest> FindNearest(CbVector3f point, float maxDistance = c_Unlimited) const;
+  std::optional<SNearest> FindNearest(CbVector3f point, float maxDistance = c_unlimited) const;
   /// Both faces count, hits behind the origin or beyond the limit don't.
-  std::optional<SHit> FindFirstHit(const KvRay&, float maxT = c_Unlimited) const;
+  std::optional<SHit> FindFirstHit(const KvRay&, float maxT = c_unlimited) const;
   /// Sorted by t. A ray through an edge may report both of its triangles.
-  std::vector<SHit> FindAllHits(const KvRay&, float maxT = c_Unlimited) const;
+  std::vector<SHit> FindAllHits(const KvRay&, float maxT = c_unlimited) const;
 
  private:
   struct SImplementation;

@@ -115,7 +115,7 @@ void CTriangulation::RemoveUnusedVertices() {
     for (uint32_t vertex : triangle) unused[vertex] = false;
   std::vector<uint32_t> renumbered(positions_.size());
   uint32_t next = 0;
-  for (size_t i = 0; i < unused.size(); ++i) renumbered[i] = unused[i] ? c_None : next++;
+  for (size_t i = 0; i < unused.size(); ++i) renumbered[i] = unused[i] ? c_none : next++;
   if (next == positions_.size()) return;
   for (Triangle& triangle : triangles_)
     for (uint32_t& vertex : triangle) vertex = renumbered[vertex];

@@ -13,7 +13,7 @@
 
 namespace Geometry {
 
-inline constexpr uint32_t c_None = 0xFFFFFFFF;
+inline constexpr uint32_t c_none = 0xFFFFFFFF;
 
 enum class EDomain : uint8_t { Vertex, Triangle };
 
@@ -152,7 +152,7 @@ class CAdjacency {
  public:
   explicit CAdjacency(const CTriangulation&);
 
-  /// The neighbour across the edge from corner k to corner k + 1, for k = 0, 1, 2; c_None where the edge is open.
+  /// The neighbour across the edge from corner k to corner k + 1, for k = 0, 1, 2; c_none where the edge is open.
   const std::array<uint32_t, 3>& GetNeighbours(uint32_t triangle) const { return neighbours_[triangle]; }
   /// The triangles at a vertex, by rising index.
   std::span<const uint32_t> GetTriangles(uint32_t vertex) const {

@@ -23,7 +23,7 @@ uint32_t Spread(uint32_t x) {
 class CNeighbourhoods {
  public:
   explicit CNeighbourhoods(const KvMesh& mesh) : mesh_(mesh) {
-    for (uint32_t i = 0; i < mesh.GetVertexCount(); ++i) box_.Extend(GetPosition(i));
+    for (uint32_t i = 0; i < mesh.GetVertexCount(); ++i) box_.Extend(getPosition(i));
     const CbVector3f size = box_.GetSize();
     const float largest = std::max({size.x, size.y, size.z});
     scale_ = largest > 0 ? 1023 / largest : 0;
@@ -32,20 +32,20 @@ class CNeighbourhoods {
   void Sort(std::span<uint32_t> triangles) const {
     std::vector<uint64_t> keys;  // place on the curve, then the triangle
     keys.reserve(triangles.size());
-    for (const uint32_t triangle : triangles) keys.push_back(uint64_t{GetPlace(triangle)} << 32 | triangle);
+    for (const uint32_t triangle : triangles) keys.push_back(uint64_t{getPlace(triangle)} << 32 | triangle);
     std::ranges::sort(keys);
     std::ranges::transform(keys, triangles.begin(), [](uint64_t key) { return static_cast<uint32_t>(key); });
   }
 
  private:
-  CbVector3f GetPosition(uint32_t vertex) const {
+  CbVector3f getPosition(uint32_t vertex) const {
     CbVector3f position;  // the first element
     std::memcpy(&position, mesh_.GetVertexBuffer().GetVertex(vertex), sizeof position);
     return position;
   }
-  uint32_t GetPlace(uint32_t triangle) const {
+  uint32_t getPlace(uint32_t triangle) const {
     const uint32_t* const corners = &mesh_.GetIndices()[3 * size_t{triangle}];
-    const CbVector3f middle = (GetPosition(corners[0]) + GetPosition(corners[1]) + GetPosition(corners[2])) / 3;
+    const CbVector3f middle = (getPosition(corners[0]) + getPosition(corners[1]) + getPosition(corners[2])) / 3;
     const CbVector3f cell = (middle - box_.GetMin()) * scale_;
     const auto spread = [](float f) { return Spread(static_cast<uint32_t>(std::clamp(f, 0.0f, 1023.0f))); };
     return spread(cell.x) | spread(cell.y) << 1 | spread(cell.z) << 2;

@@ -107,7 +107,7 @@ void KvMeshOperatorNormal::smoothFaceNormals() {
       CbVector3f sum = faceNormals_[i];
       float weight = sum.Length();
       for (const uint32_t neighbour : adjacency.GetNeighbours(i)) {
-        if (neighbour == Geometry::c_None || (*normalSets_)[neighbour] != (*normalSets_)[i]) continue;
+        if (neighbour == Geometry::c_none || (*normalSets_)[neighbour] != (*normalSets_)[i]) continue;
         sum += faceNormals_[neighbour];
         weight += faceNormals_[neighbour].Length();
       }

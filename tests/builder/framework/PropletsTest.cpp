@@ -12,11 +12,11 @@
 
 namespace {
 
-constexpr CPropletKey<float> c_Size{u"Test.Set.Size"};
-constexpr CPropletKey<int32_t> c_Count{u"Test.Set.Count"};
-constexpr CPropletKey<QString> c_Kind{u"Test.Set.Kind"};
-constexpr CPropletKey<QString> c_File{u"Test.Set.File"};
-constexpr CPropletKey<QString> c_Note{u"Test.Note"};
+constexpr CPropletKey<float> c_size{u"Test.Set.Size"};
+constexpr CPropletKey<int32_t> c_count{u"Test.Set.Count"};
+constexpr CPropletKey<QString> c_kind{u"Test.Set.Kind"};
+constexpr CPropletKey<QString> c_file{u"Test.Set.File"};
+constexpr CPropletKey<QString> c_note{u"Test.Note"};
 
 class CTestSchema : public KvPropletSchema {
  public:
@@ -43,8 +43,8 @@ class CTestSchema : public KvPropletSchema {
 
   uint32_t GetVersion() const override { return 2; }
   void UpdateCustomMembers(const KvPropletData& data) override {
-    SetMemberVisible(c_Note, data.Get(c_Kind) == "b");
-    SetMemberEnabled(u"Test.Set", data.Get(c_Count) > 2);
+    SetMemberVisible(c_note, data.Get(c_kind) == "b");
+    SetMemberEnabled(u"Test.Set", data.Get(c_count) > 2);
   }
 };
 
@@ -64,13 +64,13 @@ std::pair<bool, std::string> Repair(const CPropletKey<QString>& key, const char*
 
 TEST(PropletData, ConvertsOnlyWhenAsked) {
   KvPropletData data;
-  EXPECT_TRUE(data.SetValue(c_Size, 5));
-  EXPECT_FALSE(data.SetValue(c_Size, 5));
-  EXPECT_EQ(data.Find<float>(c_Size), nullptr);
-  EXPECT_EQ(data.Get(c_Size), 5.0f);
-  EXPECT_EQ(data.GetString(c_Size), "5");
-  EXPECT_TRUE(data.SetValue(c_Size, 5.0f)) << "another type is another value";
-  EXPECT_THROW(data.Get(c_Count), CbException);
+  EXPECT_TRUE(data.SetValue(c_size, 5));
+  EXPECT_FALSE(data.SetValue(c_size, 5));
+  EXPECT_EQ(data.Find<float>(c_size), nullptr);
+  EXPECT_EQ(data.Get(c_size), 5.0f);
+  EXPECT_EQ(data.GetString(c_size), "5");
+  EXPECT_TRUE(data.SetValue(c_size, 5.0f)) << "another type is another value";
+  EXPECT_THROW(data.Get(c_count), CbException);
   EXPECT_TRUE(data.SetValue(u"null", CbVariant()));
   EXPECT_TRUE(data.HasValue(u"null"));
   EXPECT_EQ(data.Find<QString>(u"null"), nullptr);
@@ -120,8 +120,8 @@ TEST(PropletSchema, RepairsWhatIsNotGood) {
   EXPECT_FALSE(schema.Repair(data));
   EXPECT_TRUE(schema.Repair(data));
   EXPECT_TRUE(schema.Validate(data));
-  EXPECT_EQ(data.Get(c_Size), 10.0f) << "the default lies within the limits";
-  EXPECT_EQ(data.Get(c_Kind), "a") << "the default can be chosen";
+  EXPECT_EQ(data.Get(c_size), 10.0f) << "the default lies within the limits";
+  EXPECT_EQ(data.Get(c_kind), "a") << "the default can be chosen";
 
   const struct {
     const char* name;
@@ -133,24 +133,24 @@ TEST(PropletSchema, RepairsWhatIsNotGood) {
                {"not a number", std::nanf(""), 10},
                {"infinite", std::numeric_limits<float>::infinity(), 10}};
   for (const auto& c : sizes) {
-    data.SetValue(c_Size, c.value);
+    data.SetValue(c_size, c.value);
     EXPECT_FALSE(schema.Validate(data)) << c.name;
     KvPropletData converted;
     schema.Convert(data, converted);
-    EXPECT_EQ(*converted.Find<float>(c_Size), c.expected) << c.name;
+    EXPECT_EQ(*converted.Find<float>(c_size), c.expected) << c.name;
     EXPECT_FALSE(schema.Repair(data)) << c.name;
     EXPECT_EQ(data, converted) << c.name;
   }
 
-  EXPECT_EQ(Repair(c_Kind, "b"), std::pair(true, std::string("b")));
-  EXPECT_EQ(Repair(c_Kind, "off"), std::pair(false, std::string("a")));
-  EXPECT_EQ(Repair(c_File, "/d.x/a.STL"), std::pair(true, std::string("/d.x/a.STL")));
-  EXPECT_EQ(Repair(c_File, "/d.x/a.b.obj"), std::pair(false, std::string("/d.x/a.b.stl")));
-  EXPECT_EQ(Repair(c_File, "/d.x/a"), std::pair(false, std::string("/d.x/a.stl")));
-  EXPECT_EQ(Repair(c_File, "C:\\d.x\\a"), std::pair(false, std::string("C:/d.x/a.stl")));
-  EXPECT_EQ(Repair(c_File, ""), std::pair(false, std::string("x.stl")));
-  EXPECT_EQ(Repair(c_Note, "bad"), std::pair(true, std::string("bad"))) << "only validation asks the validator";
-  data.Set(c_Note, "bad");
+  EXPECT_EQ(Repair(c_kind, "b"), std::pair(true, std::string("b")));
+  EXPECT_EQ(Repair(c_kind, "off"), std::pair(false, std::string("a")));
+  EXPECT_EQ(Repair(c_file, "/d.x/a.STL"), std::pair(true, std::string("/d.x/a.STL")));
+  EXPECT_EQ(Repair(c_file, "/d.x/a.b.obj"), std::pair(false, std::string("/d.x/a.b.stl")));
+  EXPECT_EQ(Repair(c_file, "/d.x/a"), std::pair(false, std::string("/d.x/a.stl")));
+  EXPECT_EQ(Repair(c_file, "C:\\d.x\\a"), std::pair(false, std::string("C:/d.x/a.stl")));
+  EXPECT_EQ(Repair(c_file, ""), std::pair(false, std::string("x.stl")));
+  EXPECT_EQ(Repair(c_note, "bad"), std::pair(true, std::string("bad"))) << "only validation asks the validator";
+  data.Set(c_note, "bad");
   EXPECT_FALSE(schema.Validate(data));
 }
 
@@ -194,16 +194,16 @@ TEST(PropletSchema, AttributesCarryLimitsAndOptions) {
   attributes.SetValue(u"Test.Set.Size.Min", 1);  // another type
   attributes.SetValue(u"Test.Set.Kind.Options.b", false);
   other.ReadAttributes(attributes);
-  const auto& size = dynamic_cast<const KvPropletSchemaFloat&>(*other.FindElement(c_Size));
+  const auto& size = dynamic_cast<const KvPropletSchemaFloat&>(*other.FindElement(c_size));
   EXPECT_EQ(size.GetMaximum(), 5);
   EXPECT_EQ(size.GetMinimum(), 0);
-  EXPECT_FALSE(dynamic_cast<const KvPropletSchemaMultiString&>(*other.FindElement(c_Kind)).IsOptionEnabled(u"b"));
+  EXPECT_FALSE(dynamic_cast<const KvPropletSchemaMultiString&>(*other.FindElement(c_kind)).IsOptionEnabled(u"b"));
 }
 
 TEST(PropletSchema, LevelsHoldForAllBelow) {
   const CTestSchema schema;
   const auto group = schema.FindElement(u"Test.Set");
-  const auto size = schema.FindElement(c_Size);
+  const auto size = schema.FindElement(c_size);
   EXPECT_TRUE(size->IsEnabled());
   group->SetCustomMember("Schema", {0, 1, false});
   EXPECT_FALSE(size->IsEnabled());
@@ -221,21 +221,21 @@ TEST(StateProplets, TellWhichValuesHaveChanged) {
   CStateManager<CThing> manager("Test");
   const auto& properties = manager->Properties;
   manager.Modify([](CThing& thing) { thing.GetHash(); });
-  EXPECT_TRUE(properties.IsChanged(c_Size));
+  EXPECT_TRUE(properties.IsChanged(c_size));
   manager.Update();
   EXPECT_FALSE(properties.IsChanged());
-  EXPECT_FALSE(properties.IsChanged(c_Size));
+  EXPECT_FALSE(properties.IsChanged(c_size));
 
   int calls = 0;
   const CSubscription subscription = manager.Subscribe([](const CThing& t) { return &t.Properties; },
                                                        [&](const CThing& t) {
                                                          if (manager.IsInitialNotification()) return;
                                                          ++calls;
-                                                         EXPECT_TRUE(t.Properties.IsChanged(c_Size));
-                                                         EXPECT_FALSE(t.Properties.IsChanged({c_Kind, c_Count}));
+                                                         EXPECT_TRUE(t.Properties.IsChanged(c_size));
+                                                         EXPECT_FALSE(t.Properties.IsChanged({c_kind, c_count}));
                                                        });
   manager.Update();
-  manager.DispatchFunction([](CThing& t) { t.Properties.Modify().Set(c_Size, 4); });
+  manager.DispatchFunction([](CThing& t) { t.Properties.Modify().Set(c_size, 4); });
   manager.Update();
   EXPECT_EQ(calls, 1);
 }
@@ -243,13 +243,13 @@ TEST(StateProplets, TellWhichValuesHaveChanged) {
 TEST(StateProplets, TakeOnlyKnownAndGoodValues) {
   CThing thing;
   KvPropletData values;
-  values.Set(c_Size, 99);
-  values.SetValue(c_Count, QString("5"));
+  values.Set(c_size, 99);
+  values.SetValue(c_count, QString("5"));
   values.SetValue(u"Test.Set.Unknown", 1);
   thing.GetHash();
   thing.Properties.SetValues(values);
-  EXPECT_EQ(thing.Properties->Get(c_Size), 10);
-  EXPECT_EQ(thing.Properties->Get(c_Count), 3);
+  EXPECT_EQ(thing.Properties->Get(c_size), 10);
+  EXPECT_EQ(thing.Properties->Get(c_count), 3);
   EXPECT_FALSE(thing.Properties->HasValue(u"Test.Set.Unknown"));
   EXPECT_TRUE(thing.IsInvalid());
 }
@@ -258,23 +258,23 @@ TEST(StateProplets, ElementsFollowTheValues) {
   CThing thing;
   thing.GetHash();
   const auto isVisible = [&](QStringView key) { return thing.Properties.GetSchema().FindElement(key)->IsVisible(); };
-  EXPECT_FALSE(isVisible(c_Note));
-  thing.Properties.Modify().Set(c_Kind, "b");
+  EXPECT_FALSE(isVisible(c_note));
+  thing.Properties.Modify().Set(c_kind, "b");
   thing.GetHash();
-  EXPECT_TRUE(isVisible(c_Note));
+  EXPECT_TRUE(isVisible(c_note));
 
   const auto copy = Clone(thing);
-  copy->Properties.Modify().Set(c_Kind, "a");
+  copy->Properties.Modify().Set(c_kind, "a");
   copy->GetHash();
-  EXPECT_TRUE(isVisible(c_Note)) << "each has a schema of its own";
+  EXPECT_TRUE(isVisible(c_note)) << "each has a schema of its own";
 }
 
 TEST(PropletOptions, ComeBackFromTheStore) {
   const CTestSchema schema;
   KvPropletData data, loaded;
   schema.WriteDefaults(data);
-  data.Set(c_Size, 0.1f);
-  data.Set(c_Note, "a \"b\", c\\n ü");
+  data.Set(c_size, 0.1f);
+  data.Set(c_note, "a \"b\", c\\n ü");
   data.SetValue(u"stale", 1);
   ASSERT_TRUE(SavePropletsToPersistentOptions("Test", data));
   data.Remove(u"stale");
@@ -286,5 +286,5 @@ TEST(PropletOptions, ComeBackFromTheStore) {
   data.Set(KvPropletSchema::c_versionKey, 99);
   ASSERT_TRUE(SavePropletsToPersistentOptions("Test", data));
   EXPECT_FALSE(LoadPropletsFromPersistentOptions("Test", schema, loaded));
-  EXPECT_EQ(loaded.Get(c_Size), 10) << "the defaults";
+  EXPECT_EQ(loaded.Get(c_size), 10) << "the defaults";
 }

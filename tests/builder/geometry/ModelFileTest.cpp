@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr SLoadModelOptions c_All{.repair = true, .identifyNormalSets = true, .centre = true};
+constexpr SLoadModelOptions c_all{.repair = true, .identifyNormalSets = true, .centre = true};
 
 class ModelFile : public testing::Test {
  protected:
@@ -27,7 +27,7 @@ class ModelFile : public testing::Test {
 
 TEST_F(ModelFile, ClosesSmallHolesAndRefusesLargeOnes) {
   const Geometry::CTriangulation ball = TestMeshes::MakeBall(10);
-  const SModelFileResult closed = LoadModelFile(c_All, Write("a.stl", ball, {500, 501}), mesh_);
+  const SModelFileResult closed = LoadModelFile(c_all, Write("a.stl", ball, {500, 501}), mesh_);
   EXPECT_TRUE(closed.success);
   EXPECT_EQ(closed.message, "Successfully loaded.");
   EXPECT_EQ(Geometry::CountOpenEdges(mesh_), 0u);
@@ -35,7 +35,7 @@ TEST_F(ModelFile, ClosesSmallHolesAndRefusesLargeOnes) {
   std::vector<uint32_t> half(ball.GetTriangleCount() / 2);
   for (uint32_t i = 0; i < half.size(); ++i) half[i] = i;
   const uint64_t revision = mesh_.GetRevision();
-  const SModelFileResult open = LoadModelFile(c_All, Write("b.stl", ball, half), mesh_);
+  const SModelFileResult open = LoadModelFile(c_all, Write("b.stl", ball, half), mesh_);
   EXPECT_FALSE(open.success);
   EXPECT_EQ(open.message, "Invalid geometry found (open edges).");
   EXPECT_EQ(mesh_.GetRevision(), revision);
@@ -46,7 +46,7 @@ TEST_F(ModelFile, CentresAndTurnsOutwards) {
   Geometry::CTriangulation box = TestMeshes::MakeBox({10, 20, 30}, {12, 24, 36});
   box.FlipTriangles();
   const QString path = Write("a.stl", box);
-  ASSERT_TRUE(LoadModelFile(c_All, path, mesh_).success);
+  ASSERT_TRUE(LoadModelFile(c_all, path, mesh_).success);
   EXPECT_EQ(Geometry::ComputeBoundingBox(mesh_), KvBoundingBox3D({-1, -2, -3}, {1, 2, 3}));
   EXPECT_FLOAT_EQ(TestMeshes::GetVolume(mesh_), 48);
   EXPECT_EQ(std::ranges::max(*mesh_.Find(Geometry::Attributes::NormalSet)), 5);
@@ -62,7 +62,7 @@ TEST_F(ModelFile, TellsWhatIsWrong) {
   empty.close();
   for (const auto& [name, message] :
        {std::pair{"missing.stl", "File not found."}, {"empty.ply", "No geometry found."}}) {
-    const SModelFileResult result = LoadModelFile(c_All, folder_.filePath(name), mesh_);
+    const SModelFileResult result = LoadModelFile(c_all, folder_.filePath(name), mesh_);
     EXPECT_FALSE(result.success);
     EXPECT_EQ(result.message, message);
   }

@@ -8,7 +8,7 @@
 namespace Geometry {
 namespace {
 
-const SBuildVolume c_Rectangle{EContour::Rectangle, 80, 50, 60}, c_Ellipse{EContour::Ellipse, 80, 50, 60};
+const SBuildVolume c_rectangle{EContour::Rectangle, 80, 50, 60}, c_ellipse{EContour::Ellipse, 80, 50, 60};
 
 CTriangulation MakeGrid() {
   std::vector<Polygon> polygons{{{-70, -40}, {70, -40}, {70, 40}, {-70, 40}}};
@@ -20,7 +20,7 @@ CTriangulation MakeGrid() {
 TEST(PlatformSolids, AreClosedAndInsideTheBuildArea) {
   EnsureGuiApplication();
   const CTriangulation grid = MakeGrid(), cross = TestMeshes::MakeBox({-5, -5, 0}, {5, 5, 5});
-  for (const SBuildVolume& volume : {c_Rectangle, c_Ellipse}) {
+  for (const SBuildVolume& volume : {c_rectangle, c_ellipse}) {
     const SColumns columns = PlaceColumns({.addColumnsInBetween = true}, volume, {});
     const std::pair<const char*, CTriangulation> solids[] = {
         {"volume", MakeVolume(volume)},
@@ -50,21 +50,21 @@ TEST(PlatformSolids, CutBaseplateLeavesNoCrumbs) {
   // An opening cuts off one corner of the build area.
   const std::vector<Polygon> polygons{{{-70, -40}, {70, -40}, {70, 40}, {-70, 40}},
                                       {{34, 28}, {43, 19}, {44, 20}, {35, 29}}};
-  const CTriangulation plate = FitBaseplate(Extrude(polygons, 0, 1), c_Rectangle, 1);
+  const CTriangulation plate = FitBaseplate(Extrude(polygons, 0, 1), c_rectangle, 1);
   EXPECT_EQ(std::ranges::max(FindComponents(plate)), 0u);
   EXPECT_GT(TestMeshes::GetVolume(plate), 3980);
 }
 
 TEST(PlatformSolids, ColumnsStepAsideButAreNeverLeftOut) {
   const SColumnOptions options{.countAlongWidth = 3, .countAlongDepth = 2, .thickness = 4, .cornerThickness = 6};
-  const SColumns free = PlaceColumns(options, c_Rectangle, {});
+  const SColumns free = PlaceColumns(options, c_rectangle, {});
   ASSERT_EQ(free.columns.size(), 6u);
   EXPECT_EQ(free.columns[0].middle, (CbVector2f{3, 3}));
   EXPECT_EQ(free.columns[1].middle, (CbVector2f{40, 2}));
 
   const CShadow standing[] = {{TestMeshes::MakeBox({36, 0, 0}, {42, 10, 5}), {}},
                               {TestMeshes::MakeBox({20, 20, 0}, {80, 50, 5}), {}}};
-  const SColumns moved = PlaceColumns(options, c_Rectangle, standing);
+  const SColumns moved = PlaceColumns(options, c_rectangle, standing);
   ASSERT_EQ(moved.columns.size(), 6u);
   EXPECT_EQ(moved.columns[0].middle, free.columns[0].middle);
   EXPECT_TRUE(moved.columns[1].middle.x >= 44.4f || moved.columns[1].middle.x <= 33.6f);
@@ -77,7 +77,7 @@ TEST(PlatformSolids, ColumnsFindTheGapThatNestingLeft) {
   // The only room is a bay of one piece, 3 mm beside the wanted place, and a little tighter than columns like it.
   const Polygon piece{{20, 0}, {40.55f, 0}, {40.55f, 4.45f}, {45.45f, 4.45f}, {45.45f, 0}, {60, 0}, {60, 20}, {20, 20}};
   const CShadow standing[] = {{Extrude(std::span(&piece, 1), 0, 5), {}}};
-  const SColumns placed = PlaceColumns({.countAlongWidth = 3, .countAlongDepth = 2}, c_Rectangle, standing);
+  const SColumns placed = PlaceColumns({.countAlongWidth = 3, .countAlongDepth = 2}, c_rectangle, standing);
   EXPECT_FALSE(placed.columns[1].isBlocked);
   EXPECT_NEAR(placed.columns[1].middle.x, 43, 0.3f);
 }
@@ -95,10 +95,10 @@ TEST(PrintGeometry, SplitsAndPlacesForThePrinter) {
 
   // The writer negates y afterwards: the corner next to x = 0 that is far from the operator in the file is its origin.
   CTriangulation corner = print;
-  TransformToPrinterCoordinates(corner, {}, c_Rectangle, EOriginPosition::Corner);
+  TransformToPrinterCoordinates(corner, {}, c_rectangle, EOriginPosition::Corner);
   MirrorY(corner);
   EXPECT_EQ(ComputeBoundingBox(corner), KvBoundingBox3D({5, 43, 1}, {6, 45, 4}));
-  TransformToPrinterCoordinates(print, CbMatrix4Rf::CreateTranslation({1, 0, 0}), c_Rectangle, EOriginPosition::Centre);
+  TransformToPrinterCoordinates(print, CbMatrix4Rf::CreateTranslation({1, 0, 0}), c_rectangle, EOriginPosition::Centre);
   EXPECT_EQ(ComputeBoundingBox(print), KvBoundingBox3D({-34, -20, -29}, {-33, -18, -26}));
 }
 

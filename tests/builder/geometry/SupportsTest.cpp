@@ -67,12 +67,12 @@ TEST(Supports, ReachEachLowestPoint) {
 
 TEST(Supports, BeginWhereThePrintBegins) {
   // A ring whose underside waves by a tenth of a millimetre: a thin layer would start with six separate spots.
-  constexpr int c_Waves = 6;
+  constexpr int c_waves = 6;
   CTriangulation ring = TestMeshes::MakeRing(4, 2, 96);
-  for (CbVector3f& p : ring.ModifyPositions()) p.z -= 0.05f * std::cos(c_Waves * std::atan2(p.y, p.x));
+  for (CbVector3f& p : ring.ModifyPositions()) p.z -= 0.05f * std::cos(c_waves * std::atan2(p.y, p.x));
   const auto points = Place(ring, Lift(5), {});
-  for (int i = 0; i < c_Waves; ++i) {
-    const float angle = 2 * std::numbers::pi_v<float> * float(i) / c_Waves;
+  for (int i = 0; i < c_waves; ++i) {
+    const float angle = 2 * std::numbers::pi_v<float> * float(i) / c_waves;
     EXPECT_TRUE(std::ranges::any_of(points, [&](const SSupportPoint& point) {
       return std::hypot(point.position.x - 4 * std::cos(angle), point.position.y - 4 * std::sin(angle)) < 1.5f &&
              point.position.z < -2;

@@ -120,14 +120,14 @@ TEST(Adjacency, OnlyTrueNeighboursShareAnEdge) {
     uint32_t neighbourOfFirst;
   } cases[] = {
       {"opposite directions", {{0, 1, 2}, {1, 0, 3}}, 1},
-      {"same direction", {{0, 1, 2}, {0, 1, 3}}, c_None},
-      {"three triangles", {{0, 1, 2}, {1, 0, 3}, {1, 0, 4}}, c_None},
-      {"triangle without area", {{0, 1, 2}, {1, 0, 0}}, c_None},
+      {"same direction", {{0, 1, 2}, {0, 1, 3}}, c_none},
+      {"three triangles", {{0, 1, 2}, {1, 0, 3}, {1, 0, 4}}, c_none},
+      {"triangle without area", {{0, 1, 2}, {1, 0, 0}}, c_none},
   };
   for (const auto& c : cases) {
     const CAdjacency adjacency(CTriangulation(std::vector<CbVector3f>(5), c.triangles));
     EXPECT_EQ(adjacency.GetNeighbours(0)[0], c.neighbourOfFirst) << c.name;
-    EXPECT_EQ(adjacency.GetNeighbours(0)[1], c_None) << c.name;
+    EXPECT_EQ(adjacency.GetNeighbours(0)[1], c_none) << c.name;
   }
   const CAdjacency box(MakeBox({0, 0, 0}, {1, 1, 1}));
   EXPECT_THAT(box.GetTriangles(0), ElementsAre(0, 4, 8));
