@@ -41,7 +41,9 @@ struct CProgram {
     });
     for (int i = 0; i < 300; ++i) {
       subscriptions.push_back(manager.Subscribe(
-          [=](const CTree& tree) { return Combine(tree.Branches[i % 100], tree.Branches[i % 99].Leaves[5].a); },
+          [=](const CTree& tree) {
+            return ReactiveState::Combine(tree.Branches[i % 100], tree.Branches[i % 99].Leaves[5].a);
+          },
           [](const CTree&) {}));
     }
     manager.Update();

@@ -26,6 +26,8 @@
 #include "builder/reactivemfc/VisualManager.h"
 #include "foundation/base/Text.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 enum class EView { Default, Top };
@@ -47,10 +49,10 @@ class CResin : public CStateClass {
   CStateAtom<CStateValidation> IDValidation{this};
 
   void SetName(const QString& name) {
-    if (SetValidation(NameValidation.Modify(), name.isEmpty(), "Name is empty.")) Name = name;
+    if (ReactiveState::SetValidation(NameValidation.Modify(), name.isEmpty(), "Name is empty.")) Name = name;
   }
   void SetID(const QString& id) {
-    if (SetValidation(IDValidation.Modify(), false, {}, id.isEmpty(), "ID is empty.")) ID = id;
+    if (ReactiveState::SetValidation(IDValidation.Modify(), false, {}, id.isEmpty(), "ID is empty.")) ID = id;
   }
 };
 

@@ -23,6 +23,8 @@
 #include "builder/state/PrinterCatalogue.h"
 #include "builder/state/VNBStateManager.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 void FillPreferences(CPreferences& preferences) {

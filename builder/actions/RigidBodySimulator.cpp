@@ -274,10 +274,10 @@ void CRigidBodySimulator::AttachPlatform(const QUuid& id) {
   subscription_ = State().Subscribe(
       [id](const CVNBState& state) {
         const CPlatform* platform = state.FindPlatform(id);
-        return platform
-                   ? Combine(platform->Models, platform->Layers, platform->WorkingLayerUUID,
-                             platform->Printer.Properties, platform->Simulation.PickInformation, platform->GUI.Settings)
-                   : CStateHash();
+        return platform ? ReactiveState::Combine(platform->Models, platform->Layers, platform->WorkingLayerUUID,
+                                                 platform->Printer.Properties, platform->Simulation.PickInformation,
+                                                 platform->GUI.Settings)
+                        : CStateHash();
       },
       [this, id](const CVNBState& state) {
         if (const CPlatform* platform = state.FindPlatform(id)) mirror(*platform);

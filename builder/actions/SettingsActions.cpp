@@ -26,7 +26,7 @@ QString CSetMainGUISettingsAction::Describe() const { return DescribeValues(sett
 
 void CSetMainGUISettingsAction::Execute(CVNBState& state) const { state.MainGUI.Settings.SetValues(settings); }
 
-CSetPreferencesAction::CSetPreferencesAction(const CPreferences& edited) : preferences(Clone(edited)) {}
+CSetPreferencesAction::CSetPreferencesAction(const CPreferences& edited) : preferences(ReactiveState::Clone(edited)) {}
 
 void CSetPreferencesAction::Execute(CVNBState& state) const {
   state.Preferences = *preferences;
@@ -35,7 +35,7 @@ void CSetPreferencesAction::Execute(CVNBState& state) const {
   state.RefreshAvailableModels(false);
 }
 
-CSetRegistryAction::CSetRegistryAction(const CRegistry& edited) : registry(Clone(edited)) {}
+CSetRegistryAction::CSetRegistryAction(const CRegistry& edited) : registry(ReactiveState::Clone(edited)) {}
 
 void CSetRegistryAction::Execute(CVNBState& state) const {
   if (registry->ComputeHash() == state.Registry.ComputeHash()) return;

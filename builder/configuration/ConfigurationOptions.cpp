@@ -47,7 +47,8 @@ void CConfigurationOptions::SelectOption(EOption option) {
 
 bool CConfigurationOptions::SetCreateDataPath(const QString& path) {
   const QString dataPath = AddName(GetLocation(path));
-  if (!SetValidation(CreateDataPathValidation.Modify(), !IsFitForNew(dataPath), "Create data path is invalid.")) {
+  if (!ReactiveState::SetValidation(CreateDataPathValidation.Modify(), !IsFitForNew(dataPath),
+                                    "Create data path is invalid.")) {
     return false;
   }
   CreateDataPath = dataPath;
@@ -56,7 +57,8 @@ bool CConfigurationOptions::SetCreateDataPath(const QString& path) {
 
 bool CConfigurationOptions::SetUseDataPath(const QString& path) {
   const QString dataPath = AddName(GetLocation(path));
-  if (!SetValidation(UseDataPathValidation.Modify(), !IsUsableDataDirectory(dataPath), "Use data path is invalid.")) {
+  if (!ReactiveState::SetValidation(UseDataPathValidation.Modify(), !IsUsableDataDirectory(dataPath),
+                                    "Use data path is invalid.")) {
     return false;
   }
   UseDataPath = dataPath;

@@ -4,6 +4,7 @@
 #include "builder/reactivemfc/RichStaticCtrl.h"
 #include "foundation/base/FileSystem.h"
 
+using namespace ReactiveMFC;
 using EOption = CConfigurationOptions::EOption;
 
 namespace {

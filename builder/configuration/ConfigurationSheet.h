@@ -9,7 +9,7 @@
 ///     options.SetDataPath(proposal);
 ///     CConfigurationSheet sheet(options);
 ///     if (sheet.DoModal()) dataPath = sheet.GetEditedState().GetDataPath();
-class CConfigurationSheet : public CStateSheet<CConfigurationOptions> {
+class CConfigurationSheet : public ReactiveMFC::CStateSheet<CConfigurationOptions> {
  public:
   explicit CConfigurationSheet(const CConfigurationOptions&);
 };

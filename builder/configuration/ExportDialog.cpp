@@ -3,6 +3,8 @@
 #include "builder/reactivemfc/Form.h"
 #include "builder/state/VNBStateManager.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 using Options = CExportOptions;

@@ -7,7 +7,7 @@
 ///
 ///     CExportDialog dialog(*document.MakeExportOptions());
 ///     if (dialog.DoModal()) document.Export(dialog.GetEditedState());
-class CExportDialog : public CStateSheet<CExportOptions> {
+class CExportDialog : public ReactiveMFC::CStateSheet<CExportOptions> {
  public:
   explicit CExportDialog(const CExportOptions&);
 };

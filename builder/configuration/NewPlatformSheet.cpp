@@ -5,6 +5,8 @@
 #include "builder/reactivemfc/Form.h"
 #include "builder/state/Preferences.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 class CNewPlatformPage : public CPropertyPage {

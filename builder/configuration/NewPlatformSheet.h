@@ -10,7 +10,7 @@ class CVNBDocumentContext;
 ///
 ///     const std::unique_ptr<CPlatform> platform = DocumentTemplate().PreparePlatform(context);
 ///     CNewPlatformSheet sheet(context, *platform);
-class CNewPlatformSheet : public CStateSheet<CPlatform> {
+class CNewPlatformSheet : public ReactiveMFC::CStateSheet<CPlatform> {
  public:
   CNewPlatformSheet(const CVNBDocumentContext&, const CPlatform&);
 };

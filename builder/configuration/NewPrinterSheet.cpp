@@ -5,6 +5,8 @@
 #include "builder/state/VNBStateManager.h"
 #include "foundation/base/Text.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 constexpr char c_DEFAULT_PRESETS[] = "<Quelb Defaults>";
@@ -30,7 +32,7 @@ void UseTemplate(CPrinter& printer, const QString& fullName) {
   for (const CPredefinedPrinterCompany& maker : State()->Preferences.PredefinedPrinterCompanies) {
     for (const CPrinter& model : maker.Printers) {
       if (GetFullName(maker, model) != fullName) continue;
-      const std::unique_ptr<CPrinter> before = Clone(printer);
+      const std::unique_ptr<CPrinter> before = ReactiveState::Clone(printer);
       printer = model;
       printer.ModelPresets = before->ModelPresets;
       printer.SetName(fullName);

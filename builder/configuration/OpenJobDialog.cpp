@@ -2,6 +2,8 @@
 
 #include "builder/reactivemfc/Form.h"
 
+using namespace ReactiveMFC;
+
 COpenJobDialog::COpenJobDialog()
     : CDialog({.Caption = "Open Job", .HelpId = 1066, .Size = {240, 0}, .ResizeMode = EResize::Width}),
       job_(EditCopy("VNBuilder.OpenJob", CJob())) {

@@ -5,7 +5,7 @@
 
 /// Asks for a job of the ERP link: the file of its message, or its identifier. Confirmed at once, the reference is
 /// empty.
-class COpenJobDialog : public CDialog {
+class COpenJobDialog : public ReactiveMFC::CDialog {
  public:
   COpenJobDialog();
 

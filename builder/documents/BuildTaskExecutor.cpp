@@ -18,7 +18,7 @@ constexpr float c_LEAST_FULL_COVERAGE = 0.25f;  // what finds no room below that
 
 /// What decides whether another model finds room.
 CStateHash GetOccupation(const CPlatform& platform) {
-  return Combine(platform.Models, platform.Printer, platform.Layers, platform.WorkingLayerUUID);
+  return ReactiveState::Combine(platform.Models, platform.Printer, platform.Layers, platform.WorkingLayerUUID);
 }
 
 /// The part of the working layer's ground that the models cover.

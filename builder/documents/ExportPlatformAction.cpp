@@ -111,7 +111,7 @@ class CExport {
 }  // namespace
 
 CExportPlatformAction::CExportPlatformAction(const QUuid& uuid, const CExportOptions& edited)
-    : platform(uuid), options(Clone(edited)) {}
+    : platform(uuid), options(ReactiveState::Clone(edited)) {}
 
 QString CExportPlatformAction::Describe() const {
   QString text = Text("platform='%s'", platform);

@@ -51,4 +51,5 @@ class CFileSystemHelper {
 
 }  // namespace vns
 
-using namespace vns;
+using vns::CFileSystemHelper;
+using vns::EPathStatus;

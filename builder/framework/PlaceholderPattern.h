@@ -88,4 +88,4 @@ class CPlaceholderPattern {
 
 }  // namespace vns
 
-using namespace vns;
+using vns::CPlaceholderPattern;

@@ -3,7 +3,7 @@
 #include "foundation/base/Text.h"
 
 CStateHash HashValue(const CbVariant& value) {
-  CStateHash hash = HashWord(value.GetCode());
+  CStateHash hash = ReactiveState::HashWord(value.GetCode());
   std::visit(
       [&](const auto& content) {
         if constexpr (!std::is_same_v<std::decay_t<decltype(content)>, std::monostate>)

@@ -70,8 +70,6 @@ ReactiveState::CStateHash HashValue(const KvPropletData& data);
 
 }  // namespace vns
 
-using namespace vns;
-
 ReactiveState::CStateHash HashValue(const CbVariant& value);
 
 /// u32 version 2, u32 number of values, each as its key and the variant.
@@ -80,3 +78,6 @@ struct CbStored<vns::KvPropletData> {
   static void Write(CbStreamWriteBinary& stream, const vns::KvPropletData& data);
   static vns::KvPropletData Read(CbStreamReadBinary& stream);
 };
+
+using vns::CPropletKey;
+using vns::KvPropletData;

@@ -52,3 +52,5 @@ class KvPropletSchema {
 };
 
 }  // namespace vns
+
+using vns::KvPropletSchema;

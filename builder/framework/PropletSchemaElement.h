@@ -307,3 +307,16 @@ class KvPropletSchemaCallbackString : public KvPropletSchemaValue<QString> {
 };
 
 }  // namespace vns
+
+using vns::KvPropletSchemaBool;
+using vns::KvPropletSchemaCallbackString;
+using vns::KvPropletSchemaColor;
+using vns::KvPropletSchemaDirectory;
+using vns::KvPropletSchemaElement;
+using vns::KvPropletSchemaElements;
+using vns::KvPropletSchemaFile;
+using vns::KvPropletSchemaFloat;
+using vns::KvPropletSchemaGroup;
+using vns::KvPropletSchemaInteger;
+using vns::KvPropletSchemaMultiString;
+using vns::KvPropletSchemaString;

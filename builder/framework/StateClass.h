@@ -263,3 +263,9 @@ class CStateArray : public CStateArrayCore {
 };
 
 }  // namespace ReactiveState
+
+using ReactiveState::CStateArray;
+using ReactiveState::CStateAtom;
+using ReactiveState::CStateClass;
+using ReactiveState::CStateCore;
+using ReactiveState::CStateTrigger;

@@ -104,4 +104,5 @@ CStateHash Combine(const T&... values) {
 
 }  // namespace ReactiveState
 
-using namespace ReactiveState;  // the whole program is written in these words
+using ReactiveState::CStateHash;
+using ReactiveState::HashValue;  // other types add overloads of their own

@@ -188,3 +188,7 @@ class CStateManager : public CStateManagerCore {
 };
 
 }  // namespace ReactiveState
+
+using ReactiveState::CStateManager;
+using ReactiveState::CStateManagerCore;
+using ReactiveState::CSubscription;

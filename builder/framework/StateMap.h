@@ -76,3 +76,5 @@ class CStateMap : public CStateCore {
 };
 
 }  // namespace ReactiveState
+
+using ReactiveState::CStateMap;

@@ -79,3 +79,6 @@ class CStateProplets : public CStatePropletsCore {
 };
 
 }  // namespace ReactiveState
+
+using ReactiveState::CStateProplets;
+using ReactiveState::CStatePropletsCore;

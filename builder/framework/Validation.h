@@ -27,3 +27,5 @@ bool SetValidation(CStateValidation& record, bool isError, const QString& error,
                    const QString& warning = {});
 
 }  // namespace ReactiveState
+
+using ReactiveState::CStateValidation;

@@ -164,3 +164,5 @@ class CPDF3DHelper {
 };
 
 }  // namespace vns
+
+using vns::CPDF3DHelper;

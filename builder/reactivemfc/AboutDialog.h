@@ -17,5 +17,3 @@ class CAboutDialog : public CDialog {
 };
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

@@ -95,7 +95,7 @@ void Bind(TControl& control, CStateManager<TRoot>& manager, TValue value, TEdit 
   };
   const auto select = [value](const TRoot& root) {
     const std::optional<T> shown = ToShown(std::invoke(value, root));
-    return shown ? Combine(true, *shown) : CStateHash();
+    return shown ? ReactiveState::Combine(true, *shown) : CStateHash();
   };
   control.Keep(CStateControl::Value, manager.Subscribe(select, show));
 
@@ -144,5 +144,3 @@ void BindEnabled(QWidget& window, CStateManager<TRoot>& manager, TPredicate isEn
 }
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

@@ -306,5 +306,3 @@ class CLinkCtrl : public QLabel {
 bool OpenLink(const QString& url);
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

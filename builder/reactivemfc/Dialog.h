@@ -42,7 +42,7 @@ class CDialog : public QDialog {
   /// A copy of the state for the controls of this dialog, which runs its update cycles. It lives longer than they do.
   template <class TState>
   CStateManager<TState>& EditCopy(const QString& managerName, const TState& state) {
-    auto manager = std::make_unique<CStateManager<TState>>(managerName, Clone(state));
+    auto manager = std::make_unique<CStateManager<TState>>(managerName, ReactiveState::Clone(state));
     CStateManager<TState>& edited = *manager;
     ownManagers_.push_back(std::move(manager));
     UpdateWhileActive(edited);
@@ -92,5 +92,3 @@ bool ShowError(QWidget& window);
 void SetHelp(std::function<void(unsigned topic)> showHelp);
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

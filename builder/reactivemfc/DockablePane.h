@@ -42,5 +42,3 @@ class CView : public QScrollArea {
 QWidget* GetInside(QWidget* window);
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

@@ -30,5 +30,3 @@ bool ShowFolderDialog(QWidget* owner, const QString& initialFolder, QString& pat
 bool ShowStringDialog(QWidget* parent, const QString& title, QString& text, bool isMultiLine, bool hasCancel = true);
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

@@ -78,5 +78,3 @@ class CForm : public CFormLayout {
 };
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

@@ -27,5 +27,3 @@ QIcon GetIcon(const QString& name);
 QStringList GetIconNames();
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

@@ -38,5 +38,3 @@ bool IsIdlePaused();
 void EnsureIdleLoop();
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

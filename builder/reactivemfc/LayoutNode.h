@@ -52,5 +52,3 @@ class CLayoutNode {
 };
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

@@ -101,5 +101,3 @@ QSize MapDialogUnits(const QSize& size, const QWidget& window);
 void FitWindowToLayout(QWidget& window);
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

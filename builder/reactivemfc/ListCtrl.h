@@ -193,5 +193,3 @@ class CItemListCtrl : public QWidget {
 };
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

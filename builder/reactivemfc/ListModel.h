@@ -58,5 +58,3 @@ class CListModel : public QAbstractItemModel {
 };
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

@@ -46,5 +46,3 @@ class CLocaleManager {
 };
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

@@ -49,5 +49,3 @@ class KvMessageBoxDialog : public QDialog {
 };
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

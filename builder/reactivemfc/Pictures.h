@@ -16,5 +16,3 @@ QString FindPicture(const QString& name);  // empty for an unknown name
 QStringList GetPictureNames();
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

@@ -16,5 +16,3 @@ QString GetProductVersionString();
 QString GetProductTitle();  // "Vantrel Builder 6.0.4"
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

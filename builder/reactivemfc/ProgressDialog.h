@@ -48,5 +48,3 @@ class CWindowOperator : public IOperator {
 };
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

@@ -100,5 +100,3 @@ class CStateSheet : public CPropertySheet {
 };
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

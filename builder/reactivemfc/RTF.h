@@ -12,5 +12,3 @@ QString ConvertRTFToHtml(const QString& rtf);
 QString ConvertTextToHtml(const QString& text);
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

@@ -46,5 +46,3 @@ class CRichStaticCtrl : public QTextBrowser {
 };
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

@@ -88,5 +88,3 @@ CStateControl* FindInvalidControl(const QWidget& window);
 void ReportEdits(QWidget& window);
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

@@ -27,5 +27,3 @@ class CVisualManager : public QProxyStyle {
 };
 
 }  // namespace ReactiveMFC
-
-using namespace ReactiveMFC;

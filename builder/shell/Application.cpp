@@ -17,6 +17,8 @@
 #include "foundation/base/Help.h"
 #include "foundation/base/OptionStore.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 constexpr int c_CANCELLED = -1, c_FAILED = 1;

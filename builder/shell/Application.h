@@ -24,7 +24,7 @@ class CVNBApplication {
   CMainFrame& GetMainFrame() { return *mainFrame_; }
 
  private:
-  EIdle OnIdle();
+  ReactiveMFC::EIdle OnIdle();
 
   std::unique_ptr<CMainFrame> mainFrame_;
 };

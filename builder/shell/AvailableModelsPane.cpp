@@ -19,6 +19,8 @@
 #include "foundation/base/Text.h"
 #include "interaction/SceneWidget.h"
 
+using namespace ReactiveMFC;
+
 namespace Keys = VNB::MainGUISettings::AvailableModels;
 using SItem = CAvailableModels::SItem;
 
@@ -155,8 +157,8 @@ CAvailableModelsPreviewControl::CAvailableModelsPreviewControl() {
   connect(&patience_, &QTimer::timeout, this, [this] { RunGuarded([this] { ShowModel(); }); });
   subscription_ = State().Subscribe(
       [](const CVNBState& state) {
-        return Combine(state.AvailableModels.FilePathsOfSelectedItems, state.MainGUI.Settings->Get(Keys::Preview),
-                       state.Registry.LocalSettings);
+        return ReactiveState::Combine(state.AvailableModels.FilePathsOfSelectedItems,
+                                      state.MainGUI.Settings->Get(Keys::Preview), state.Registry.LocalSettings);
       },
       [this](const CVNBState& state) { follow(state); });
 }

@@ -14,9 +14,9 @@ class CVNBState;
 
 /// Where the operator looks for model files, by typing or with a barcode scanner. Enter confirms; the arrow keys and
 /// Tab lead into the list.
-class CAvailableModelsFilterControl : public CEditCtrl {
+class CAvailableModelsFilterControl : public ReactiveMFC::CEditCtrl {
  public:
-  explicit CAvailableModelsFilterControl(CListCtrl& list);
+  explicit CAvailableModelsFilterControl(ReactiveMFC::CListCtrl& list);
 
  protected:
   bool event(QEvent*) override;
@@ -24,7 +24,7 @@ class CAvailableModelsFilterControl : public CEditCtrl {
  private:
   bool onKeyDown(int key);
 
-  CListCtrl& list_;
+  ReactiveMFC::CListCtrl& list_;
 };
 
 /// Shows the one selected model file in 3D, when the selection has been the same for half a second.
@@ -45,7 +45,7 @@ class CAvailableModelsPreviewControl : public QWidget {
 };
 
 /// The model files that wait to be printed. A double click brings one onto the active platform.
-class CAvailableModelsPane : public CDockablePane {
+class CAvailableModelsPane : public ReactiveMFC::CDockablePane {
  public:
   explicit CAvailableModelsPane(CCommands&);
 };

@@ -7,6 +7,8 @@
 #include "foundation/base/Text.h"
 #include "interaction/SceneWidget.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 /// The template that the build factory fills the platform for, as far as it still has one.

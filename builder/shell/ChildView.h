@@ -18,7 +18,7 @@ class CChildView : public QWidget {
   QString GetTitle() const;
 
   /// Simulation first, then the picture.
-  EIdle OnIdle();
+  ReactiveMFC::EIdle OnIdle();
   /// "default", "front", "back", "top", "bottom", "left" or "right".
   void SetCameraPreset(const QString& name) { scene_.ApplyCameraPreset(name); }
   /// The 3D mouse is in use.

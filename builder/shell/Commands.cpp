@@ -8,6 +8,8 @@
 #include "builder/reactivemfc/StateControl.h"
 #include "foundation/base/Text.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 struct SCommand {

@@ -5,6 +5,7 @@
 #include "builder/reactivemfc/Form.h"
 #include "foundation/base/Text.h"
 
+using namespace ReactiveMFC;
 using enum ECommand;
 
 namespace {

@@ -10,7 +10,7 @@
 class QToolBar;
 
 /// Lets the operator choose what stands on the tool bars. They follow at once.
-class CCustomizeDialog : public CDialog {
+class CCustomizeDialog : public ReactiveMFC::CDialog {
  public:
   CCustomizeDialog(CCommands&, const QList<QToolBar*>& bars);
 
@@ -20,6 +20,6 @@ class CCustomizeDialog : public CDialog {
 
   CCommands& commands_;
   const QList<QToolBar*> bars_;
-  CComboBoxCtrl* const bar_;
-  CListCtrl* const list_;
+  ReactiveMFC::CComboBoxCtrl* const bar_;
+  ReactiveMFC::CListCtrl* const list_;
 };

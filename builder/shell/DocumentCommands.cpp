@@ -14,6 +14,7 @@
 #include "builder/state/VNBStateManager.h"
 #include "foundation/base/OptionStore.h"
 
+using namespace ReactiveMFC;
 using EFile = CVNBDocumentContext::EFile;
 
 namespace {

@@ -12,6 +12,8 @@
 #include "builder/reactivemfc/StateControl.h"
 #include "builder/shell/DocumentCommands.h"
 
+using namespace ReactiveMFC;
+
 CDropTarget::CDropTarget(QWidget& window) : QObject(&window) {
   window.setAcceptDrops(true);
   window.installEventFilter(this);

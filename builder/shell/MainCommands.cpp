@@ -19,6 +19,8 @@
 #include "foundation/base/Help.h"
 #include "foundation/base/OptionStore.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 void ShowAbout(QWidget* parent) {

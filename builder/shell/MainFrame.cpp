@@ -26,6 +26,7 @@
 #include "foundation/base/Text.h"
 #include "view3d/tools/Spaceball.h"
 
+using namespace ReactiveMFC;
 using EFile = CVNBDocumentContext::EFile;
 
 namespace {

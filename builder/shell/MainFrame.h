@@ -22,7 +22,7 @@ class CMainFrame : public QMainWindow {
   /// Null while no document is open.
   CChildView* GetActiveView() const;
   /// Shows what has changed: commands, titles and all views.
-  EIdle OnIdle();
+  ReactiveMFC::EIdle OnIdle();
 
   // How tool bars and panes are arranged, kept under a name: "Default" as the program makes it, "Current" as it was
   // last, "Userdefined" as the operator saved it.

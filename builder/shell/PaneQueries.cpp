@@ -2,6 +2,8 @@
 
 #include "builder/state/VNBState.h"
 
+using namespace ReactiveState;
+
 CStateHash CAvailableModelsListControlQuery::operator()(const CVNBState& state) const {
   CStateHash hash = HashValue(state.ActivePlatformUUID);
   const CPlatform* const platform = state.GetActivePlatform();

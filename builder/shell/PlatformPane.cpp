@@ -10,6 +10,8 @@
 #include "builder/shell/PaneQueries.h"
 #include "builder/state/VNBStateManager.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 constexpr auto c_PLATFORM = [](const CVNBState& state) { return state.GetActivePlatform(); };

@@ -6,7 +6,7 @@ class CCommands;
 
 /// What the active platform is: its name, printer, material and layers. The selected layer is the one that the operator
 /// works on.
-class CPlatformPane : public CDockablePane {
+class CPlatformPane : public ReactiveMFC::CDockablePane {
  public:
   explicit CPlatformPane(CCommands&);
 };

@@ -10,6 +10,8 @@
 #include "builder/state/VNBStateManager.h"
 #include "foundation/base/Text.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 SListContent ListModels(const CVNBState& state) {

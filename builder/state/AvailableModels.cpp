@@ -6,8 +6,8 @@
 #include "builder/state/Preferences.h"
 
 CStateHash HashValue(const CAvailableModels::SItem& item) {
-  return Combine(item.ID, item.Name, item.FilePath, item.DateModified, item.Side, item.DirectoryPreset, item.Preset,
-                 item.IsMoreMarker);
+  return ReactiveState::Combine(item.ID, item.Name, item.FilePath, item.DateModified, item.Side, item.DirectoryPreset,
+                                item.Preset, item.IsMoreMarker);
 }
 
 bool CAvailableModels::SetFilter(const QString& filter) {

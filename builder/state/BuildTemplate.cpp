@@ -3,13 +3,14 @@
 #include "builder/state/Records.h"
 
 bool CBuildTemplate::SetName(const QString& name) {
-  if (!SetValidation(NameValidation.Modify(), name.isEmpty(), "Name is empty.")) return false;
+  if (!ReactiveState::SetValidation(NameValidation.Modify(), name.isEmpty(), "Name is empty.")) return false;
   Name = name;
   return true;
 }
 
 bool CBuildTemplate::SetDefaultPrinter(const QString& name) {
-  if (!SetValidation(DefaultPrinterValidation.Modify(), name.isEmpty(), "Default printer is invalid.")) return false;
+  if (!ReactiveState::SetValidation(DefaultPrinterValidation.Modify(), name.isEmpty(), "Default printer is invalid."))
+    return false;
   DefaultPrinter = name;
   return true;
 }

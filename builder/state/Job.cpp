@@ -1,7 +1,8 @@
 #include "builder/state/Job.h"
 
 bool CJob::SetReference(const QString& reference) {
-  if (!SetValidation(ReferenceValidation.Modify(), reference.isEmpty(), "Reference is empty.")) return false;
+  if (!ReactiveState::SetValidation(ReferenceValidation.Modify(), reference.isEmpty(), "Reference is empty."))
+    return false;
   Reference = reference;
   return true;
 }

@@ -8,14 +8,14 @@ const QString& GetDefaultMaterialName() {
 }
 
 bool CMaterial::SetID(const QString& id) {
-  SetValidation(IDValidation.Modify(), false, {}, id.isEmpty(), "ID is empty.");
+  ReactiveState::SetValidation(IDValidation.Modify(), false, {}, id.isEmpty(), "ID is empty.");
   ID = id;
   return true;
 }
 
 bool CMaterial::SetName(const QString& name) {
   const bool isInvalid = name.isEmpty() || name == GetDefaultMaterialName();
-  if (!SetValidation(NameValidation.Modify(), isInvalid, "Name is empty or invalid.")) return false;
+  if (!ReactiveState::SetValidation(NameValidation.Modify(), isInvalid, "Name is empty or invalid.")) return false;
   Name = name;
   return true;
 }

@@ -9,7 +9,7 @@
 #include "foundation/shapes/SpatialIndex.h"
 
 ReactiveState::CStateHash Geometry::HashValue(const SSupportPoint& support) {
-  return Combine(support.position, support.direction, support.onModel);
+  return ReactiveState::Combine(support.position, support.direction, support.onModel);
 }
 
 namespace {

@@ -13,8 +13,8 @@ bool IsValidPattern(const QString& text) { return !text.isEmpty() && vns::CPlace
 
 bool CModelDirectory::ValidateLocation(const QString& location, CStateValidation* validation) {
   CStateValidation ignored;
-  return SetValidation(validation ? *validation : ignored, !IsValidPattern(location), "Location is invalid.",
-                       !QFileInfo::exists(location), "Location not found.");
+  return ReactiveState::SetValidation(validation ? *validation : ignored, !IsValidPattern(location),
+                                      "Location is invalid.", !QFileInfo::exists(location), "Location not found.");
 }
 
 bool CModelDirectory::SetLocation(const QString& location) {
@@ -24,7 +24,8 @@ bool CModelDirectory::SetLocation(const QString& location) {
 }
 
 bool CModelDirectory::SetFileTitlePattern(const QString& pattern) {
-  if (!SetValidation(FileTitlePatternValidation.Modify(), !IsValidPattern(pattern), "File title pattern is invalid.")) {
+  if (!ReactiveState::SetValidation(FileTitlePatternValidation.Modify(), !IsValidPattern(pattern),
+                                    "File title pattern is invalid.")) {
     return false;
   }
   FileTitlePattern = pattern;

@@ -14,7 +14,7 @@ const QString& GetCustomPresetName() {
 
 bool CModelPreset::SetName(const QString& name) {
   const bool isInvalid = name.isEmpty() || name == GetDefaultPresetName();
-  if (!SetValidation(NameValidation.Modify(), isInvalid, "Name is empty or invalid.")) return false;
+  if (!ReactiveState::SetValidation(NameValidation.Modify(), isInvalid, "Name is empty or invalid.")) return false;
   Name = name;
   return true;
 }

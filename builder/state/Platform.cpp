@@ -93,7 +93,7 @@ CModel& CPlatform::AddModel(std::unique_ptr<CModel> model) {
 CPlatform::SModelResult CPlatform::CloneModel(const QUuid& uuid) {
   const CModel* source = std::as_const(*this).FindModel(uuid);
   if (!source) return {"Model does not exist on platform."};
-  auto clone = Clone(*source);
+  auto clone = ReactiveState::Clone(*source);
   clone->UUID = QUuid::createUuid();
   clone->LinkedModelUUIDs = std::set<QUuid>();
   return {"Successfully cloned.", &AddModel(std::move(clone))};
@@ -288,7 +288,7 @@ bool CPlatform::CanUncropBaseplate() const {
 // --- The platform itself ---
 
 bool CPlatform::SetName(const QString& name) {
-  if (!SetValidation(NameValidation.Modify(), name.isEmpty(), "Name is empty.")) return false;
+  if (!ReactiveState::SetValidation(NameValidation.Modify(), name.isEmpty(), "Name is empty.")) return false;
   Name = name;
   return true;
 }
@@ -333,7 +333,8 @@ QStringList CPlatform::GetMissingFiles() const {
 }
 
 CStateHash CPlatform::getDocumentHash() const {
-  return Combine(Name, TemporaryLayer, Layers, WorkingLayerUUID, Models, SelectedModelUUIDs, Printer, Material);
+  return ReactiveState::Combine(Name, TemporaryLayer, Layers, WorkingLayerUUID, Models, SelectedModelUUIDs, Printer,
+                                Material);
 }
 
 bool CPlatform::IsModified() const { return getDocumentHash() != savedHash_; }

@@ -5,6 +5,8 @@
 #include "builder/state/Platform.h"
 #include "builder/state/PlatformTriangulator.h"
 
+using namespace ReactiveState;
+
 namespace {
 
 CStateHash HashKeys(const vns::KvPropletData& data, std::initializer_list<QStringView> keys) {

@@ -105,7 +105,8 @@ void CPreferences::RenameMaterialReferences(const QString& oldName, const QStrin
 // --- Setting ---
 
 bool CPreferences::SetDefaultPrinter(const QString& name) {
-  if (!SetValidation(DefaultPrinterValidation.Modify(), !PrinterExists(name), "Default printer is invalid."))
+  if (!ReactiveState::SetValidation(DefaultPrinterValidation.Modify(), !PrinterExists(name),
+                                    "Default printer is invalid."))
     return false;
   DefaultPrinter = name;
   return true;
@@ -113,8 +114,9 @@ bool CPreferences::SetDefaultPrinter(const QString& name) {
 
 bool CPreferences::ValidatePlatformNamePattern(const QString& pattern, CStateValidation* validation) {
   CStateValidation ignored;
-  return SetValidation(validation ? *validation : ignored, !vns::CPlaceholderPattern::IsValidPattern(pattern),
-                       "Platform name pattern is invalid.", pattern.isEmpty(), "Platform name pattern is empty.");
+  return ReactiveState::SetValidation(
+      validation ? *validation : ignored, !vns::CPlaceholderPattern::IsValidPattern(pattern),
+      "Platform name pattern is invalid.", pattern.isEmpty(), "Platform name pattern is empty.");
 }
 
 bool CPreferences::SetPlatformNamePattern(const QString& pattern) {

@@ -17,19 +17,20 @@ CModelPreset& CPrinter::GetOrAddModelPreset(const QString& name) { return GetOrA
 void CPrinter::RemoveModelPreset(const QString& name) { RemoveFirst(ModelPresets, &CModelPreset::Name, name); }
 
 bool CPrinter::SetID(const QString& id) {
-  SetValidation(IDValidation.Modify(), false, {}, id.isEmpty(), "ID is empty.");
+  ReactiveState::SetValidation(IDValidation.Modify(), false, {}, id.isEmpty(), "ID is empty.");
   ID = id;
   return true;
 }
 
 bool CPrinter::SetName(const QString& name) {
-  if (!SetValidation(NameValidation.Modify(), name.isEmpty(), "Name is empty.")) return false;
+  if (!ReactiveState::SetValidation(NameValidation.Modify(), name.isEmpty(), "Name is empty.")) return false;
   Name = name;
   return true;
 }
 
 bool CPrinter::SetDefaultMaterial(const QString& name) {
-  if (!SetValidation(DefaultMaterialValidation.Modify(), name.isEmpty(), "Default material is invalid.")) return false;
+  if (!ReactiveState::SetValidation(DefaultMaterialValidation.Modify(), name.isEmpty(), "Default material is invalid."))
+    return false;
   DefaultMaterial = name;
   return true;
 }

@@ -14,7 +14,9 @@ class CSimulation : public CStateClass {
   struct SStatus {
     bool sleeping = false;
     bool collisionDetection = false;
-    friend CStateHash HashValue(const SStatus& status) { return Combine(status.sleeping, status.collisionDetection); }
+    friend CStateHash HashValue(const SStatus& status) {
+      return ReactiveState::Combine(status.sleeping, status.collisionDetection);
+    }
   };
   /// The model that the mouse holds; an invalid id when it holds none.
   struct SPickInformation {
@@ -23,7 +25,7 @@ class CSimulation : public CStateClass {
     CbVector3f direction;
     bool translationOnly = false;
     friend CStateHash HashValue(const SPickInformation& pick) {
-      return Combine(pick.model, pick.position, pick.direction, pick.translationOnly);
+      return ReactiveState::Combine(pick.model, pick.position, pick.direction, pick.translationOnly);
     }
   };
 

@@ -29,7 +29,8 @@ void CSystemVariables::ReadPlatformCounter(const QString& path) {
 bool CSystemVariables::WritePlatformCounter(const QString& path) {
   const auto file = KvFileSystem::OpenExclusively(path, QIODevice::ReadWrite);
   const bool isWritten = file && WriteNumber(*file, PlatformCounter);
-  return SetValidation(PlatformCounterValidation.Modify(), !isWritten, "The platform counter could not be saved.");
+  return ReactiveState::SetValidation(PlatformCounterValidation.Modify(), !isWritten,
+                                      "The platform counter could not be saved.");
 }
 
 unsigned IncrementPlatformCounterFile(const QString& path) {

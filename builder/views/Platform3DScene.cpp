@@ -79,7 +79,8 @@ void CPlatform3DScene::AttachPlatform(const QUuid& platform) {
   query_ = {platform, {}};
   subscription_ = State().Subscribe(
       [this](const CVNBState& state) {
-        return Combine(state.Registry.LocalSettings, state.Preferences.ColorSettings, query_.ComputeResultHash(state));
+        return ReactiveState::Combine(state.Registry.LocalSettings, state.Preferences.ColorSettings,
+                                      query_.ComputeResultHash(state));
       },
       [this](const CVNBState& state) { OnStateChanged(state); });
 }

@@ -44,18 +44,18 @@ bool TestModel(const CVNBState& state, const QUuid& platformId, const QUuid& id,
 CStateHash CPlatform3DSceneQuery::ComputeResultHash(const CVNBState& state) const {
   const CPlatform* p = state.FindPlatform(platform);
   if (!p) return {};
-  CStateHash hash = Combine(state.FindAuxiliaryPlatformData(platform), p->GUI.Settings, p->Printer.Properties,
-                            p->WorkingLayerUUID, p->SelectedModelUUIDs, p->TemporaryLayer.ModelUUIDs,
-                            p->Simulation.Status, p->Simulation.CollisionInformation);
+  CStateHash hash = ReactiveState::Combine(
+      state.FindAuxiliaryPlatformData(platform), p->GUI.Settings, p->Printer.Properties, p->WorkingLayerUUID,
+      p->SelectedModelUUIDs, p->TemporaryLayer.ModelUUIDs, p->Simulation.Status, p->Simulation.CollisionInformation);
   // Also those that are not shown: the texts tell of all.
   for (const CLayer& layer : p->Layers) {
-    hash.Combine(Combine(layer.UUID, layer.Properties, layer.ModelUUIDs, layer.BaseplateTriangulation,
-                         layer.LabelTriangulation, layer.ReferenceBlockTriangulation, layer.ColumnShaftsTriangulation,
-                         layer.ColumnArchesTriangulation));
+    hash.Combine(ReactiveState::Combine(layer.UUID, layer.Properties, layer.ModelUUIDs, layer.BaseplateTriangulation,
+                                        layer.LabelTriangulation, layer.ReferenceBlockTriangulation,
+                                        layer.ColumnShaftsTriangulation, layer.ColumnArchesTriangulation));
   }
   for (const CModel& model : p->Models) {
-    hash.Combine(Combine(model.Properties, model.Triangulation, model.Transformation, model.Supports,
-                         model.SupportsTriangulation));
+    hash.Combine(ReactiveState::Combine(model.Properties, model.Triangulation, model.Transformation, model.Supports,
+                                        model.SupportsTriangulation));
   }
   return hash;
 }

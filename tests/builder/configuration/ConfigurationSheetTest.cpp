@@ -8,6 +8,7 @@
 #include "builder/state/DataDirectory.h"
 #include "tests/support/WidgetApplication.h"
 
+using namespace ReactiveMFC;
 using EOption = CConfigurationOptions::EOption;
 
 namespace {

@@ -6,6 +6,8 @@
 #include "builder/reactivemfc/Controls.h"
 #include "tests/support/WidgetApplication.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 class ExportDialogTest : public WidgetTest {

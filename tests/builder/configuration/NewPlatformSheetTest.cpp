@@ -6,6 +6,8 @@
 #include "tests/support/TestOperator.h"
 #include "tests/support/WidgetApplication.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 class NewPlatformTest : public WidgetTest {

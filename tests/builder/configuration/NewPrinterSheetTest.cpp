@@ -5,6 +5,8 @@
 #include "builder/state/VNBStateManager.h"
 #include "tests/support/WidgetApplication.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 /// Two makers with a model of the same name, and one printer with a preset of its own.

@@ -3,6 +3,8 @@
 #include "builder/reactivemfc/Controls.h"
 #include "tests/support/WidgetApplication.h"
 
+using namespace ReactiveMFC;
+
 class OpenJobTest : public WidgetTest {};
 
 TEST_F(OpenJobTest, TakesAnyReferenceButNotOneThatWasDeleted) {

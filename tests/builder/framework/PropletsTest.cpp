@@ -10,6 +10,8 @@
 #include "builder/framework/StateProplets.h"
 #include "foundation/base/OptionStore.h"
 
+using namespace vns;
+
 namespace {
 
 constexpr CPropletKey<float> c_size{u"Test.Set.Size"};
@@ -263,7 +265,7 @@ TEST(StateProplets, ElementsFollowTheValues) {
   thing.GetHash();
   EXPECT_TRUE(isVisible(c_note));
 
-  const auto copy = Clone(thing);
+  const auto copy = ReactiveState::Clone(thing);
   copy->Properties.Modify().Set(c_kind, "a");
   copy->GetHash();
   EXPECT_TRUE(isVisible(c_note)) << "each has a schema of its own";

@@ -11,6 +11,8 @@
 #include "builder/framework/Validation.h"
 #include "foundation/math/Transformation.h"
 
+using namespace ReactiveState;
+
 namespace {
 
 struct SSupport {

@@ -275,7 +275,7 @@ TEST(StateManager, DispatchWorksFromOtherThreads) {
 TEST(StateManager, SheetsEditACopy) {
   CManager program("Test");
   program.Modify([](CRoot& root) { root.Items.Append().Name = "Printer"; });
-  CStateManager<CItem> sheet("Test.Item", Clone(program->Items[0]));
+  CStateManager<CItem> sheet("Test.Item", ReactiveState::Clone(program->Items[0]));
   sheet.DispatchFunction([](CItem& item) { item.Name = "New"; });
   sheet.Update();
   EXPECT_EQ(program->Items[0].Name, "Printer");

@@ -14,6 +14,8 @@
 #include "builder/reactivemfc/VisualManager.h"
 #include "tests/support/WidgetApplication.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 enum class EView { Default, Top };
@@ -31,7 +33,7 @@ class CThing : public CStateClass {
   CStateAtom<CStateValidation> NameValidation{this};
 
   void SetName(const QString& name) {
-    if (SetValidation(NameValidation.Modify(), name.isEmpty(), "Name is empty.")) Name = name;
+    if (ReactiveState::SetValidation(NameValidation.Modify(), name.isEmpty(), "Name is empty.")) Name = name;
   }
 };
 

@@ -8,6 +8,8 @@
 #include "builder/reactivemfc/Form.h"
 #include "tests/support/WidgetApplication.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 struct DockablePaneTest : WidgetTest {

@@ -8,6 +8,8 @@
 
 #include "tests/support/WidgetApplication.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 /// A folder with two documents, and an operator who types a name, says no to every question and then gives up.

@@ -8,6 +8,8 @@
 #include "tests/support/SourceTree.h"
 #include "tests/support/WidgetApplication.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 /// The part of a picture that is covered.

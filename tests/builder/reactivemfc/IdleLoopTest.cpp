@@ -14,6 +14,8 @@
 #include "builder/reactivemfc/PropertySheet.h"
 #include "tests/support/WidgetApplication.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 class CCounter : public CStateClass {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace ReactiveMFC;
+
 namespace {
 
 CLayoutNode& Add(CLayoutNode& group, CLayoutNode::EKind kind = CLayoutNode::Item) {

@@ -11,6 +11,8 @@
 #include "builder/reactivemfc/Form.h"
 #include "tests/support/WidgetApplication.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 class CModels : public CStateClass {

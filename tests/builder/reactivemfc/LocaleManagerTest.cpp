@@ -5,6 +5,8 @@
 #include <QDateTime>
 #include <QLocale>
 
+using namespace ReactiveMFC;
+
 namespace {
 
 struct CInLocale {

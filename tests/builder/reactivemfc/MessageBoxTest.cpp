@@ -10,6 +10,8 @@
 #include "builder/reactivemfc/RTF.h"
 #include "tests/support/WidgetApplication.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 using M = KvMessageBoxDialog;

@@ -5,6 +5,8 @@
 #include "foundation/base/ApplicationSettings.h"
 #include "foundation/base/Exception.h"
 
+using namespace ReactiveMFC;
+
 TEST(ProductVersion, ReleasesAndBuildsBefore) {
   using Settings::EReleaseStage;
   struct {

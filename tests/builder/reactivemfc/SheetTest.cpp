@@ -10,6 +10,8 @@
 #include "builder/reactivemfc/PropertySheet.h"
 #include "tests/support/WidgetApplication.h"
 
+using namespace ReactiveMFC;
+
 namespace {
 
 class CThing : public CStateClass {
@@ -18,7 +20,7 @@ class CThing : public CStateClass {
   CStateAtom<QString> Name{this, "Old"};
   CStateAtom<CStateValidation> NameValidation{this};
   void SetName(const QString& name) {
-    if (SetValidation(NameValidation.Modify(), name.isEmpty(), "Name is empty.")) Name = name;
+    if (ReactiveState::SetValidation(NameValidation.Modify(), name.isEmpty(), "Name is empty.")) Name = name;
   }
 };
 

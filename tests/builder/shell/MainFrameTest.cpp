@@ -21,6 +21,7 @@
 #include "tests/builder/documents/DocumentsFixture.h"
 #include "tests/support/WidgetApplication.h"
 
+using namespace ReactiveMFC;
 using enum ECommand;
 
 namespace {

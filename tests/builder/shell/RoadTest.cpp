@@ -23,6 +23,7 @@
 #include "foundation/shapes/MeshAlgorithms.h"
 #include "tests/support/WidgetApplication.h"
 
+using namespace ReactiveMFC;
 using Geometry::CTriangulation;
 
 namespace {
