@@ -28,6 +28,16 @@ class CMessages : public KvObserver {
   std::vector<EMessage> messages_;
 };
 
+/// Phong without light: only the emissive colour shows, so that a picture can be foretold exactly.
+inline std::shared_ptr<KvPropertyPhong> MakeUnlitProperty(KvColorRGBA color) {
+  auto property = MakePhongProperty(KvColorRGBA::c_BLACK);
+  property->SetColorDiffuseBackFace(KvColorRGBA::c_BLACK);
+  property->SetColorSpecular(KvColorRGBA::c_BLACK);
+  property->SetColorEmissive(color);
+  property->SetOpacity(color.GetFloats()[3]);
+  return property;
+}
+
 /// A small scene without a window, with a camera and its light. A failed frame fails the test.
 class CTestScene : public KvD3DScene {
  public:
@@ -45,6 +55,13 @@ class CTestScene : public KvD3DScene {
     auto property = MakePhongProperty(color);
     property->SetOpacity(opacity);
     object.GetMaterial(KvSceneObject::eOS_Normal).SetProperty(0, property);
+    return object;
+  }
+
+  /// In exactly that colour from every side, whatever the light; its alpha is the opacity.
+  KvTriangulationObject& AddUnlit(Geometry::CTriangulation mesh, KvColorRGBA color) {
+    KvTriangulationObject& object = Add(std::move(mesh), color);
+    object.GetMaterial(KvSceneObject::eOS_Normal).SetProperty(0, MakeUnlitProperty(color));
     return object;
   }
 
