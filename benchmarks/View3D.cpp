@@ -138,7 +138,7 @@ void PickModel(benchmark::State& state) {
   int i = 0;
   for (auto _ : state) {
     ++i;
-    benchmark::DoNotOptimize(scene.Pick(QPoint(i * 37 % 1280, i * 53 % 800), nullptr, hits, false, false));
+    benchmark::DoNotOptimize(scene.Pick(QPoint(i * 37 % 1280, i * 53 % 800), hits));
   }
 }
 BENCHMARK(PickModel)->Unit(benchmark::kMicrosecond);

@@ -3,6 +3,7 @@
 
 #include <QApplication>
 #include <QCommandLineParser>
+#include <QMap>
 #include <algorithm>
 #include <iostream>
 
@@ -24,7 +25,7 @@ namespace {
 /// The model on a light background; the left button turns it, the wheel zooms.
 class CModelScene : public KvD3DSceneInteractive {
  public:
-  CModelScene(QSize size, Geometry::CTriangulation model, const SNamedView& view)
+  CModelScene(QSize size, Geometry::CTriangulation model, ECameraPreset view)
       : KvD3DSceneInteractive(std::make_unique<IMessageDisplayer>(), "Model") {
     if (!Create(static_cast<uint32_t>(size.width()), static_cast<uint32_t>(size.height()))) {
       throw CbException("The graphics device could not be started.");
@@ -33,7 +34,7 @@ class CModelScene : public KvD3DSceneInteractive {
     gradient.SetColorBottom(KvColorRGBA::c_LIGHTGRAY);
     KvCameraObject& camera =
         AddLightAndCamera(*this, KvCamera::EProjectionMode::Perspective, KvCamera::EViewMode::FrontAbove);
-    camera.GetCamera().SetViewParams(view.eye, {0, 0, 0}, view.up);
+    SetCameraPreset(camera.GetCamera(), view);
 
     Geometry::IdentifyNormalSets(model);
     auto& object = GetSceneGraph().AppendItem(
@@ -59,21 +60,22 @@ QSize ReadSize(const QString& text) {
 }
 
 int Run(const QStringList& arguments) {
-  QStringList views;
-  for (const auto& [name, view] : NamedViews()) views.append(name);
+  using enum ECameraPreset;
+  const QMap<QString, ECameraPreset> views{{"default", Default}, {"top", Top},   {"bottom", Bottom}, {"front", Front},
+                                           {"back", Back},       {"left", Left}, {"right", Right}};
   QCommandLineParser parser;
   parser.addPositionalArgument("model", "An stl, ply, asc or hps file.");
   parser.addOption({"picture", "Draws the model into a picture instead of a window.", "file"});
   parser.addOption({"size", "Width and height in pixels.", "size", "800x600"});
-  parser.addOption({"view", "From where: " + views.join(", ") + ".", "view", "default"});
+  parser.addOption({"view", "From where: " + views.keys().join(", ") + ".", "view", "default"});
   parser.addHelpOption();
   parser.process(arguments);
   if (parser.positionalArguments().size() != 1) parser.showHelp(1);
-  const auto view = NamedViews().find(parser.value("view"));
-  if (view == NamedViews().end()) parser.showHelp(1);
+  const auto view = views.find(parser.value("view"));
+  if (view == views.end()) parser.showHelp(1);
 
   const QString path = parser.positionalArguments().front();
-  CModelScene scene(ReadSize(parser.value("size")), ModelFiles::Read(path), view->second);
+  CModelScene scene(ReadSize(parser.value("size")), ModelFiles::Read(path), *view);
   if (parser.isSet("picture")) {
     scene.SetWindowVisibilityIgnored(true);
     if (!scene.Render()) return 1;

@@ -17,6 +17,11 @@ int GetModifiers(const QInputEvent& event) {
   return modifiers;
 }
 
+QCursor ToQCursor(const SCursor& cursor) {
+  if (cursor.picture.isNull()) return cursor.shape;
+  return QCursor(QPixmap::fromImage(cursor.picture), cursor.hotSpot.x(), cursor.hotSpot.y());
+}
+
 }  // namespace
 
 KvSceneWidget::KvSceneWidget(KvD3DSceneInteractive& scene, QWidget* parent) : QWidget(parent), scene_(&scene) {
@@ -24,8 +29,8 @@ KvSceneWidget::KvSceneWidget(KvD3DSceneInteractive& scene, QWidget* parent) : QW
   setMouseTracking(true);
   setFocusPolicy(Qt::StrongFocus);
   setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
-  setCursor(scene.GetCursor());
-  connections_.push_back(scene.CursorChanged.Connect([this](Qt::CursorShape cursor) { setCursor(cursor); }));
+  setCursor(ToQCursor(scene.GetCursor()));
+  connections_.push_back(scene.CursorChanged.Connect([this](const SCursor& cursor) { setCursor(ToQCursor(cursor)); }));
   connections_.push_back(scene.GetSceneGraph().EndOfFrame.Connect([this] {
     if (!isPainting_) update();
   }));

@@ -19,8 +19,7 @@ class CChildView : public QWidget {
 
   /// Simulation first, then the picture.
   ReactiveMFC::EIdle OnIdle();
-  /// "default", "front", "back", "top", "bottom", "left" or "right".
-  void SetCameraPreset(const QString& name) { scene_.ApplyCameraPreset(name); }
+  void SetCameraPreset(ECameraPreset preset) { scene_.ApplyCameraPreset(preset); }
   /// The 3D mouse is in use.
   bool IsInputDeviceInteracting() const { return scene_.IsInputDeviceInteracting(); }
 

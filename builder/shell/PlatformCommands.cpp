@@ -192,9 +192,10 @@ constexpr SPlatformCommand c_COMMANDS[] = {
     {TogglePerspective, &Toggle<View::Perspective>, &IsOn<View::Perspective>},
 };
 
-constexpr std::pair<ECommand, const char*> c_CAMERA_PRESETS[] = {
-    {ViewDefault, "default"}, {ViewFront, "front"}, {ViewBack, "back"},  {ViewTop, "top"},
-    {ViewBottom, "bottom"},   {ViewLeft, "left"},   {ViewRight, "right"}};
+constexpr std::pair<ECommand, ECameraPreset> c_CAMERA_PRESETS[] = {
+    {ViewDefault, ECameraPreset::Default}, {ViewFront, ECameraPreset::Front},   {ViewBack, ECameraPreset::Back},
+    {ViewTop, ECameraPreset::Top},         {ViewBottom, ECameraPreset::Bottom}, {ViewLeft, ECameraPreset::Left},
+    {ViewRight, ECameraPreset::Right}};
 
 }  // namespace
 

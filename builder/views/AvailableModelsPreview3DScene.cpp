@@ -43,8 +43,7 @@ bool CAvailableModelsPreview3DScene::ShowModel(const QString& path) {
     object.SetName("model_object");
     object.GetMaterial(KvSceneObject::eOS_Normal).SetProperty(0, MakePhongProperty({0xFFF59C78}));
     if (KvCameraObject* camera = graph.GetActiveCameraObject()) {
-      const SNamedView& view = NamedViews().at("default");
-      camera->GetCamera().SetViewParams(view.eye, {0, 0, 0}, view.up);
+      SetCameraPreset(camera->GetCamera(), ECameraPreset::Default);
       constexpr float c_border = 0.05f;  // in perspective a sphere looks larger than it is
       LookAt(object, c_border);
     }

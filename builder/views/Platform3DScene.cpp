@@ -175,7 +175,7 @@ bool CPlatform3DScene::followSettings(const CVNBState& state, const CPlatform& p
 void CPlatform3DScene::followLayers(const CVNBState& state, const CPlatform& platform, bool visibilityChanged) {
   const bool isInitial = State().IsInitialNotification();
   if (isInitial && state.Preferences.InitialView == CPreferences::EInitialView::TopOrthographic) {
-    ApplyCameraPreset("top");
+    ApplyCameraPreset(ECameraPreset::Top);
   }
   const bool workingLayerChanged = isInitial || query_.HasWorkingLayerChanged(state);
   const CLayer* workingLayer = platform.GetWorkingLayer();

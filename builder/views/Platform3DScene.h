@@ -13,6 +13,7 @@
 #include "builder/views/VMSelectModels.h"
 #include "interaction/D3DSceneInteractive.h"
 #include "view3d/scenegraph/SceneObject.h"
+#include "view3d/tools/StandardScene.h"
 
 class CLayer;
 class CModel;
@@ -64,8 +65,8 @@ class CPlatform3DScene : public KvD3DSceneInteractive {
   void AttachPlatform(const QUuid& platform);
   /// Draws a picture when something has changed. Non-zero: wants more idle time.
   int OnIdleRender(int count);
-  /// "default", "top", "bottom", "front", "back", "left" or "right"; other names change nothing.
-  void ApplyCameraPreset(const QString& name);
+  /// Shows the whole working layer from that direction.
+  void ApplyCameraPreset(ECameraPreset preset);
 
   void OnSize(uint32_t width, uint32_t height) override;
 

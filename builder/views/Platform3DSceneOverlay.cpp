@@ -85,11 +85,10 @@ void CPlatform3DScene::UpdateInfoOverlay(const CPlatform& platform) {
        false);
 }
 
-void CPlatform3DScene::ApplyCameraPreset(const QString& name) {
-  const auto view = NamedViews().find(name);
+void CPlatform3DScene::ApplyCameraPreset(ECameraPreset preset) {
   KvCameraObject* camera = GetSceneGraph().GetActiveCameraObject();
-  if (!camera || view == NamedViews().end()) return;
-  camera->GetCamera().SetViewParams(view->second.eye, {0, 0, 0}, view->second.up);
+  if (!camera) return;
+  SetCameraPreset(camera->GetCamera(), preset);
   showEntirely();
   InitiateRendering();
 }

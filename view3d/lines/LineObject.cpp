@@ -161,9 +161,8 @@ bool KvLineObject::IsEmpty() const { return !GetForceInit() && polyline_.GetVert
 
 bool KvLineObject::HasVertexColors() const { return renderer_ && renderer_->HasVertexColors(); }
 
-bool KvLineObject::pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits,
-                        const KvSceneObject* restriction, bool /*ignorePickability*/, bool /*ignoreVisibility*/) {
-  if (restriction && restriction != this) return false;
+bool KvLineObject::pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits, const SPickOptions& options) {
+  if (options.restriction && options.restriction != this) return false;
   const KvRay objectRay = BeginPick(ray);
   EndPick();
   const CbMatrix4Rf world = GetWorldXform();

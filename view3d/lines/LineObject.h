@@ -75,8 +75,7 @@ class KvLineObject : public KvSceneObject {
   bool IsEmpty() const override;
   bool HasVertexColors() const override;
 
-  bool pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits, const KvSceneObject* restriction,
-            bool ignorePickability, bool ignoreVisibility) override;
+  bool pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits, const SPickOptions& options) override;
   bool GetPickCoordinate(CbVector3f& point, const KvPickInfo& hit) const override;
   bool GetPickCoordinateAndNormal(CbVector3f& point, CbVector3f& normal, const KvPickInfo& hit) const override;
   /// Which point of the polyline, given in this object's coordinates, is nearest to the ray on the screen, and where on

@@ -96,9 +96,8 @@ bool KvMeshObject::AreBackFacesHidden(const Graphics::CDevice& device) {
 
 // Picking
 
-bool KvMeshObject::pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& list,
-                        const KvSceneObject* restriction, bool ignorePickability, bool ignoreVisibility) {
-  if (restriction && restriction != this) return false;
+bool KvMeshObject::pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& list, const SPickOptions& options) {
+  if (options.restriction && options.restriction != this) return false;
   const KvRay localRay = BeginPick(ray);
   const bool found = pickPredicate(localRay, camera) && purePickIntoList(localRay, list);
   EndPick();
@@ -106,11 +105,12 @@ bool KvMeshObject::pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList
 
   const auto isAdmitted = [&](const KvPickInfoTriangulation& info) {
     const uint32_t attribute = info.GetAttribute();
-    if (!ignorePickability) {
+    if (!options.ignorePickability) {
       const EPickability excluded = info.IsFrontFace() ? EPickability::BackFaces : EPickability::FrontFaces;
       if (!IsPickable() || !IsPickable(attribute) || GetPickability() == excluded) return false;
     }
-    return ignoreVisibility || (IsVisible(attribute) && !mesh_.GetAttributes().IsHidden(info.GetTriangleIndex()));
+    return options.ignoreVisibility ||
+           (IsVisible(attribute) && !mesh_.GetAttributes().IsHidden(info.GetTriangleIndex()));
   };
   bool hasHits = false;
   list.RemoveIf([&](const KvPickInfo& info) {

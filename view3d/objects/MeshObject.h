@@ -41,8 +41,7 @@ class KvMeshObject : public KvSceneObject {
     CbVector3f normal{0, 0, 0};
   };
 
-  bool pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& list, const KvSceneObject* restriction,
-            bool ignorePickability, bool ignoreVisibility) override;
+  bool pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& list, const SPickOptions& options) override;
   /// Whether it is worth looking at the triangles at all.
   virtual bool pickPredicate(const KvRay& ray, const KvCamera& camera);
   virtual void pickMesh(const KvRay& ray, KvMpPickMeshTriangles::SIntersectData& data);

@@ -26,7 +26,23 @@ namespace {
 
 constexpr QPoint c_noPoint(INT_MIN, INT_MIN);
 constexpr std::chrono::milliseconds c_retryInterval{500};
-constexpr uint32_t c_arrow = 1, c_wait = 2;
+
+constexpr std::pair<ECursorShape, Qt::CursorShape> c_systemCursors[] = {
+    {ECursorShape::Arrow, Qt::ArrowCursor},
+    {ECursorShape::Wait, Qt::WaitCursor},
+    {ECursorShape::Busy, Qt::BusyCursor},
+    {ECursorShape::Hand, Qt::PointingHandCursor},
+    {ECursorShape::UpArrow, Qt::UpArrowCursor},
+    {ECursorShape::Cross, Qt::CrossCursor},
+    {ECursorShape::Forbidden, Qt::ForbiddenCursor},
+    {ECursorShape::Help, Qt::WhatsThisCursor},
+    {ECursorShape::Text, Qt::IBeamCursor},
+    {ECursorShape::SizeAll, Qt::SizeAllCursor},
+    {ECursorShape::SizeFallingDiagonal, Qt::SizeFDiagCursor},
+    {ECursorShape::SizeRisingDiagonal, Qt::SizeBDiagCursor},
+    {ECursorShape::SizeHorizontal, Qt::SizeHorCursor},
+    {ECursorShape::SizeVertical, Qt::SizeVerCursor},
+};
 
 /// Whether nothing behind the hit can be seen.
 bool IsHiding(const KvPickInfo& hit) {
@@ -63,12 +79,7 @@ KvD3DScene::KvD3DScene(std::unique_ptr<IMessageDisplayer> displayer, const QStri
   retryTimer_ = std::make_unique<QTimer>();
   retryTimer_->setInterval(c_retryInterval);
   QObject::connect(retryTimer_.get(), &QTimer::timeout, [this] { Render(); });
-  cursors_ = {
-      {c_arrow, Qt::ArrowCursor}, {c_wait, Qt::WaitCursor}, {3, Qt::BusyCursor},       {4, Qt::PointingHandCursor},
-      {5, Qt::UpArrowCursor},     {6, Qt::CrossCursor},     {7, Qt::ForbiddenCursor},  {8, Qt::WhatsThisCursor},
-      {9, Qt::IBeamCursor},       {10, Qt::SizeAllCursor},  {11, Qt::SizeFDiagCursor}, {12, Qt::SizeBDiagCursor},
-      {13, Qt::SizeHorCursor},    {14, Qt::SizeVerCursor},
-  };
+  for (const auto& [shape, cursor] : c_systemCursors) RegisterCursorShape(shape, {cursor});
   {
     const std::scoped_lock lock(SceneList().mutex);
     SceneList().scenes.push_back(this);
@@ -257,25 +268,26 @@ void KvD3DScene::initWaitingGroups() {
 
 bool KvD3DScene::Pick(const QPoint& point) {
   const bool waiting = sceneGraph_->GetViewObjects().GetForceInit() || sceneGraph_->GetSceneObjects().GetForceInit();
-  if (point == latestPickPoint_ && !waiting) return GetPickInfo(true, true) != nullptr;
-  const bool picked = Pick(point, nullptr, false, false);
+  if (point == latestPickPoint_ && !waiting)
+    return GetPickInfo({.ignorePickability = true, .ignoreVisibility = true}) != nullptr;
+  const bool picked = Pick(point, SPickOptions());
   latestPickPoint_ = point;
   return picked;
 }
 
-bool KvD3DScene::Pick(const QPoint& point, KvSceneObject* restriction, bool ignorePickability, bool ignoreVisibility) {
+bool KvD3DScene::Pick(const QPoint& point, const SPickOptions& options) {
   forgetPick();
-  const bool picked = Pick(point, restriction, *hits_, ignorePickability, ignoreVisibility);
+  const bool picked = Pick(point, *hits_, options);
   if (picked) hits_->SetStamp(frameNumber_);
   return picked;
 }
 
-bool KvD3DScene::Pick(const QPoint& point, KvSceneObject* restriction, KvPickInfoList& hits, bool ignorePickability,
-                      bool ignoreVisibility) {
-  const bool done = pickInto(hits, restriction, [&](const KvCamera& camera) {
-    sceneGraph_->PickSceneObject(point, camera, hits, restriction, ignorePickability, ignoreVisibility);
+bool KvD3DScene::Pick(const QPoint& point, KvPickInfoList& hits, const SPickOptions& options) {
+  const bool done = pickInto(hits, options.restriction, [&](const KvCamera& camera) {
+    sceneGraph_->PickSceneObject(point, camera, hits, options);
   });
-  return done && GetPickInfo(hits, ignorePickability, ignoreVisibility);
+  return done && GetPickInfo(hits, {.ignorePickability = options.ignorePickability,
+                                    .ignoreVisibility = options.ignoreVisibility});
 }
 
 bool KvD3DScene::Pick(const KvRay& ray, KvPickInfoList& hits) {
@@ -284,13 +296,11 @@ bool KvD3DScene::Pick(const KvRay& ray, KvPickInfoList& hits) {
   return done && !hits.IsEmpty();
 }
 
-KvPickInfo* KvD3DScene::GetPickInfo(bool ignorePickability, bool ignoreVisibility) const {
-  return GetPickInfo(*hits_, ignorePickability, ignoreVisibility);
-}
+KvPickInfo* KvD3DScene::GetPickInfo(const SPickFilter& filter) const { return GetPickInfo(*hits_, filter); }
 
-KvPickInfo* KvD3DScene::GetPickInfo(const KvPickInfoList& hits, bool ignorePickability, bool ignoreVisibility) {
+KvPickInfo* KvD3DScene::GetPickInfo(const KvPickInfoList& hits, const SPickFilter& filter) {
   KvPickInfo* hit = nullptr;
-  hits.SelectOne(KvPickInfoQuery(0, ignorePickability, ignoreVisibility), hit);
+  hits.SelectOne(KvPickInfoQuery(filter), hit);
   return hit;
 }
 
@@ -327,7 +337,7 @@ bool KvD3DScene::Select(const QPoint& point) { return selectPicked(point, false)
 bool KvD3DScene::SelectGroup(const QPoint& point) { return selectPicked(point, true); }
 
 bool KvD3DScene::selectPicked(const QPoint& point, bool group) {
-  const KvPickInfo* const hit = Pick(point) ? GetPickInfo(false, false) : nullptr;
+  const KvPickInfo* const hit = Pick(point) ? GetPickInfo() : nullptr;
   if (hit) {
     KvSceneObject* object = hit->GetSceneObject();
     if (group && object->GetFather()) object = object->GetFather();
@@ -388,23 +398,24 @@ bool KvD3DScene::SetActiveCamera(const QString& name, KvSceneObject* lookAt, boo
 
 // Mouse cursor
 
-void KvD3DScene::SetCursorShape(uint32_t shape) {
+void KvD3DScene::SetCursorShape(ECursorShape shape) {
   const auto entry = cursors_.find(shape);
   if (entry == cursors_.end()) return;
   cursorShape_ = shape;
-  showCursor(entry->second);
+  SetCursor(entry->second);
 }
 
-void KvD3DScene::showCursor(Qt::CursorShape cursor) {
-  cursor_ = cursor;
-  CursorChanged.Emit(cursor);
+SCursor KvD3DScene::SetCursor(const SCursor& cursor) {
+  SCursor before = std::exchange(cursor_, cursor);
+  CursorChanged.Emit(cursor_);
+  return before;
 }
 
 void KvD3DScene::Update(KvObservable& sender, EMessage message, void*) {
   if (&sender == sceneGraph_.get()) return forgetPick();
   // Others may wait on their own threads; the cursor belongs to this one.
   QMetaObject::invokeMethod(retryTimer_.get(), [this, message] {
-    if (message == EMessage::WaitBegun) showCursor(cursors_[c_wait]);
+    if (message == EMessage::WaitBegun) SetCursor(cursors_.at(ECursorShape::Wait));
     if (message == EMessage::WaitEnded) SetCursorShape(cursorShape_);
   });
 }

@@ -15,6 +15,7 @@
 #include "foundation/base/Observable.h"
 #include "foundation/base/Signal.h"
 #include "foundation/math/Vector.h"
+#include "view3d/scenegraph/PickOptions.h"
 
 class KvBoundingSphere;
 class KvPickInfo;
@@ -28,6 +29,31 @@ class QTimer;
 namespace Graphics {
 class CDevice;
 }
+
+/// The mouse cursors that every scene knows. A caller's own ones take any other value.
+enum class ECursorShape : uint32_t {
+  Arrow = 1,
+  Wait,
+  Busy,
+  Hand,
+  UpArrow,
+  Cross,
+  Forbidden,
+  Help,
+  Text,
+  SizeAll,
+  SizeFallingDiagonal,
+  SizeRisingDiagonal,
+  SizeHorizontal,
+  SizeVertical,
+};
+
+/// A cursor of the system, or a picture. Unlike a QCursor it can exist in a program without a window system.
+struct SCursor {
+  Qt::CursorShape shape = Qt::ArrowCursor;
+  QImage picture = {};  ///< shown instead of the shape unless it is null
+  QPoint hotSpot = {};  ///< the pixel of the picture that points
+};
 
 /// A 3D scene that draws itself into a picture. It needs no window: whoever shows it tells it its size and whether it
 /// can be seen, and paints GetPicture.
@@ -90,16 +116,15 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
 
   /// Into the scene's own list. Asked again for the same point, it answers from the list until something changes.
   bool Pick(const QPoint& point);
-  bool Pick(const QPoint& point, KvSceneObject* restriction, bool ignorePickability, bool ignoreVisibility);
-  bool Pick(const QPoint& point, KvSceneObject* restriction, KvPickInfoList& hits, bool ignorePickability,
-            bool ignoreVisibility);
+  bool Pick(const QPoint& point, const SPickOptions& options);
+  bool Pick(const QPoint& point, KvPickInfoList& hits, const SPickOptions& options = {});
   bool Pick(const KvRay& ray, KvPickInfoList& hits);  ///< along a ray in the world
   const KvPickInfoList& GetPickInfoList() const { return *hits_; }
   KvPickInfoList& GetPickInfoList() { return *hits_; }
   QPoint GetLatestPickPoint() const { return latestPickPoint_; }
   /// The nearest hit, or null.
-  KvPickInfo* GetPickInfo(bool ignorePickability, bool ignoreVisibility) const;
-  static KvPickInfo* GetPickInfo(const KvPickInfoList& hits, bool ignorePickability, bool ignoreVisibility);
+  KvPickInfo* GetPickInfo(const SPickFilter& filter = {}) const;
+  static KvPickInfo* GetPickInfo(const KvPickInfoList& hits, const SPickFilter& filter = {});
   /// Whether the last pick hit one of the objects, or something in them, before the first opaque one. Of several hits
   /// the nearest one counts, or the one whose distance is nearest to the given one.
   bool IsSceneObjectPicked(KvSceneObject& object, KvPickInfo*& hit, float distance = c_anyDistance) const;
@@ -123,14 +148,16 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
   /// from its view mode and looks at the object, if one is given.
   bool SetActiveCamera(const QString& name, KvSceneObject* lookAt, bool reset);
 
-  // Mouse cursor: shapes are numbers from 1 (arrow, wait, busy, hand, up, cross, forbidden, help, text, all, the two
-  // diagonals, horizontal) to 14 (vertical)
+  // Mouse cursor
 
-  void RegisterCursorShape(uint32_t shape, Qt::CursorShape cursor) { cursors_[shape] = cursor; }
-  void SetCursorShape(uint32_t shape);  ///< unknown ones change nothing
-  uint32_t GetCursorShape() const { return cursorShape_; }
-  Qt::CursorShape GetCursor() const { return cursor_; }  ///< to be shown now
-  CbSignalT<Qt::CursorShape> CursorChanged;
+  /// Adds a shape or replaces one.
+  void RegisterCursorShape(ECursorShape shape, const SCursor& cursor) { cursors_.insert_or_assign(shape, cursor); }
+  void SetCursorShape(ECursorShape shape);  ///< unknown ones change nothing
+  ECursorShape GetCursorShape() const { return cursorShape_; }
+  /// Shows the cursor at once and returns the one shown before. The current shape stays, and comes back after a wait.
+  SCursor SetCursor(const SCursor& cursor);
+  const SCursor& GetCursor() const { return cursor_; }  ///< to be shown now
+  CbSignalT<const SCursor&> CursorChanged;
 
   void Update(KvObservable& sender, EMessage message, void* data) override;
 
@@ -152,7 +179,7 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
   bool attempt(F action);  ///< false when it threw; what is thrown goes to handleException
   void handle(std::exception_ptr exception);
   void forgetPick();
-  void showCursor(Qt::CursorShape cursor);
+
   void initWaitingGroups();
   template <class F>
   bool pickInto(KvPickInfoList& hits, KvSceneObject* restriction, F pick);
@@ -176,9 +203,9 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
   bool visibilityIgnored_ = false;
   bool renderingInitiated_ = true;
   bool rendering_ = false;
-  std::map<uint32_t, Qt::CursorShape> cursors_;
-  uint32_t cursorShape_ = 1;
-  Qt::CursorShape cursor_ = Qt::ArrowCursor;
+  std::map<ECursorShape, SCursor> cursors_;
+  ECursorShape cursorShape_ = ECursorShape::Arrow;
+  SCursor cursor_;
 };
 
 /// All scenes of the process, in the order they were made. The signals come with the mutex locked, while the derived

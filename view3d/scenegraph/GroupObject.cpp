@@ -267,13 +267,15 @@ int32_t KvGroupObject::Release() {
   return failed ? E_FAIL : 0;
 }
 
-bool KvGroupObject::pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits,
-                         const KvSceneObject* restriction, bool ignorePickability, bool ignoreVisibility) {
+bool KvGroupObject::pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits, const SPickOptions& options) {
   GetSceneGraph()->PushMatrix(GetLocalXform());
   for (KvSceneObject* object : objects_) {
-    const bool counts = (object->IsVisible() || ignoreVisibility) && (object->IsPickable() || ignorePickability);
-    if (!restriction && !counts) continue;
-    object->pick(ray, camera, hits, restriction == this ? object : restriction, ignorePickability, ignoreVisibility);
+    const bool counts =
+        (object->IsVisible() || options.ignoreVisibility) && (object->IsPickable() || options.ignorePickability);
+    if (!options.restriction && !counts) continue;
+    SPickOptions forMember = options;
+    if (options.restriction == this) forMember.restriction = object;
+    object->pick(ray, camera, hits, forMember);
   }
   GetSceneGraph()->PopMatrix();
   return !hits.IsEmpty() && hits[0].GetHit();

@@ -66,8 +66,7 @@ class KvGroupObject : public KvSceneObject {
   void OnBeforeResizeBuffers(Graphics::CDevice& device) override;
   int32_t Release() override;
 
-  bool pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits, const KvSceneObject* restriction,
-            bool ignorePickability, bool ignoreVisibility) override;
+  bool pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits, const SPickOptions& options) override;
 
   void Update(KvObservable& sender, EMessage message, void* data) override;
   using KvSceneObject::Update;

@@ -48,29 +48,15 @@ void KvPickInfo::Dump(std::ostream& stream) const {
 
 // Choosing
 
-KvPickInfoQuery::KvPickInfoQuery(uint32_t flags, bool ignorePickability, bool ignoreVisibility)
-    : ignorePickability_(ignorePickability), ignoreVisibility_(ignoreVisibility), flags_(flags) {}
-
-KvPickInfoQuery::KvPickInfoQuery(const CbRTTI& type, uint32_t flags, bool ignorePickability, bool ignoreVisibility)
-    : KvPickInfoQuery(flags, ignorePickability, ignoreVisibility) {
-  type_ = &type;
-}
-
-KvPickInfoQuery::KvPickInfoQuery(const KvSceneObject& object, uint32_t flags, bool ignorePickability,
-                                 bool ignoreVisibility)
-    : KvPickInfoQuery(flags, ignorePickability, ignoreVisibility) {
-  object_ = &object;
-}
-
 bool KvPickInfoQuery::IsSelecting(const KvPickInfo& info) const {
   const KvSceneObject* object = info.GetSceneObject();
   if (!info.GetHit() || !object) return false;
-  if (!object->IsVisible() && !ignoreVisibility_) return false;
-  if (!object->IsPickable() && !ignorePickability_) return false;
-  if (object_ && object != object_) return false;
-  if (type_ && !object->IsKindOf(*type_)) return false;
-  if (flags_ & (info.IsFrontFace() ? BackFaces : FrontFaces)) return false;
-  return !objects_ || IsMember(*objects_, *object);
+  if (!object->IsVisible() && !filter_.ignoreVisibility) return false;
+  if (!object->IsPickable() && !filter_.ignorePickability) return false;
+  if (filter_.object && object != filter_.object) return false;
+  if (filter_.type && !object->IsKindOf(*filter_.type)) return false;
+  if (filter_.flags & (info.IsFrontFace() ? BackFaces : FrontFaces)) return false;
+  return !filter_.objects || IsMember(*filter_.objects, *object);
 }
 
 // All results

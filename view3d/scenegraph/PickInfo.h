@@ -9,6 +9,7 @@
 
 #include "foundation/base/Observable.h"
 #include "foundation/base/RTTI.h"
+#include "view3d/scenegraph/PickOptions.h"
 
 class KvSceneObject;
 class KvSceneObjectList;
@@ -51,34 +52,29 @@ class KvPickInfoQuery {
   enum EFilterFlags : uint32_t { FrontFaces = 1, BackFaces = 2 };  ///< only these; both together let nothing pass
 
   KvPickInfoQuery() = default;
-  KvPickInfoQuery(uint32_t flags, bool ignorePickability, bool ignoreVisibility);
-  KvPickInfoQuery(const CbRTTI& type, uint32_t flags, bool ignorePickability, bool ignoreVisibility);
-  KvPickInfoQuery(const KvSceneObject& object, uint32_t flags, bool ignorePickability, bool ignoreVisibility);
+  explicit KvPickInfoQuery(const SPickFilter& filter) : filter_(filter) {}
 
-  void SetIgnorePickability(bool ignore) { ignorePickability_ = ignore; }
-  bool IsIgnorePickability() const { return ignorePickability_; }
-  void SetIgnoreVisibility(bool ignore) { ignoreVisibility_ = ignore; }
-  bool IsIgnoreVisibility() const { return ignoreVisibility_; }
-  void SetFilterObject(const KvSceneObject* object) { object_ = object; }
-  const KvSceneObject* GetFilterObject() const { return object_; }
-  void SetFilterRTTI(const CbRTTI* type) { type_ = type; }
-  const CbRTTI* GetFilterRTTI() const { return type_; }
-  void SetFilterFlags(uint32_t flags, bool set) { flags_ = set ? flags_ | flags : flags_ & ~flags; }
-  uint32_t GetFilterFlags() const { return flags_; }
+  void SetIgnorePickability(bool ignore) { filter_.ignorePickability = ignore; }
+  bool IsIgnorePickability() const { return filter_.ignorePickability; }
+  void SetIgnoreVisibility(bool ignore) { filter_.ignoreVisibility = ignore; }
+  bool IsIgnoreVisibility() const { return filter_.ignoreVisibility; }
+  void SetFilterObject(const KvSceneObject* object) { filter_.object = object; }
+  const KvSceneObject* GetFilterObject() const { return filter_.object; }
+  void SetFilterRTTI(const CbRTTI* type) { filter_.type = type; }
+  const CbRTTI* GetFilterRTTI() const { return filter_.type; }
+  void SetFilterFlags(uint32_t flags, bool set) {
+    filter_.flags = set ? filter_.flags | flags : filter_.flags & ~flags;
+  }
+  uint32_t GetFilterFlags() const { return filter_.flags; }
   /// Only objects of the list and of groups in it, at any depth. The list must outlive the query.
-  void SetSceneObjectList(const KvSceneObjectList* objects) { objects_ = objects; }
-  const KvSceneObjectList* GetSceneObjectList() const { return objects_; }
-  void Reset() { *this = {}; }
+  void SetSceneObjectList(const KvSceneObjectList* objects) { filter_.objects = objects; }
+  const KvSceneObjectList* GetSceneObjectList() const { return filter_.objects; }
+  void Reset() { filter_ = {}; }
 
   bool IsSelecting(const KvPickInfo& info) const;
 
  private:
-  bool ignorePickability_ = false;
-  bool ignoreVisibility_ = false;
-  const KvSceneObject* object_ = nullptr;
-  const CbRTTI* type_ = nullptr;
-  uint32_t flags_ = 0;
-  const KvSceneObjectList* objects_ = nullptr;
+  SPickFilter filter_;
 };
 
 /// The results of one pick, owned by the list, in the order in which they were found until somebody sorts them.

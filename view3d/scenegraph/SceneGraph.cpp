@@ -244,23 +244,23 @@ double KvSceneGraph::GetElapsedRenderTime() const {
 // Picking
 
 bool KvSceneGraph::PickSceneObject(const QPoint& point, const KvCamera& camera, KvPickInfoList& hits,
-                                   const KvSceneObject* restriction, bool ignorePickability, bool ignoreVisibility) {
+                                   const SPickOptions& options) {
   KvRay ray;
   camera.GetPickRayCameraSpace(ray, point);
-  return pick(camera.GetViewMatrix(), ray, camera, hits, restriction, ignorePickability, ignoreVisibility);
+  return pick(camera.GetViewMatrix(), ray, camera, hits, options);
 }
 
 bool KvSceneGraph::PickSceneObject(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits,
-                                   const KvSceneObject* restriction, bool ignorePickability, bool ignoreVisibility) {
-  return pick(CbMatrix4Rf::IDENTITY, ray, camera, hits, restriction, ignorePickability, ignoreVisibility);
+                                   const SPickOptions& options) {
+  return pick(CbMatrix4Rf::IDENTITY, ray, camera, hits, options);
 }
 
 bool KvSceneGraph::pick(const CbMatrix4Rf& worldToRay, const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits,
-                        const KvSceneObject* restriction, bool ignorePickability, bool ignoreVisibility) {
+                        const SPickOptions& options) {
   const auto end = qScopeGuard([this] { matrices_.clear(); });
   hits.Reset();
   matrices_ = {worldToRay};
-  objects_.pick(ray, camera, hits, restriction, ignorePickability, ignoreVisibility);
+  objects_.pick(ray, camera, hits, options);
   return std::any_of(hits.begin(), hits.end(), [](const auto& hit) { return hit->GetHit(); });
 }
 

@@ -132,13 +132,11 @@ class KvSceneGraph : public KvObservable, public KvObserver {
   double GetElapsedRenderTime() const;  ///< seconds between the ends of the last two frames
 
   /// Appends all hits along the ray through a window point, or along a ray in the world, in no particular order. True
-  /// when there is any. A restriction leaves only that object, with all its members when it is a group.
+  /// when there is any.
   bool PickSceneObject(const QPoint& point, const KvCamera& camera, KvPickInfoList& hits,
-                       const KvSceneObject* restriction = nullptr, bool ignorePickability = false,
-                       bool ignoreVisibility = false);
+                       const SPickOptions& options = {});
   bool PickSceneObject(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits,
-                       const KvSceneObject* restriction = nullptr, bool ignorePickability = false,
-                       bool ignoreVisibility = false);
+                       const SPickOptions& options = {});
 
   void Update(KvObservable& sender, EMessage message, void* data) override;
   void Serialize(CbStreamWriteBinary& stream) const;
@@ -157,7 +155,7 @@ class KvSceneGraph : public KvObservable, public KvObserver {
   KvSceneObject* find(const Key& nameOrType, KvSceneObject* after);
   int32_t initWaiting(Graphics::CDevice& device);
   bool pick(const CbMatrix4Rf& worldToRay, const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits,
-            const KvSceneObject* restriction, bool ignorePickability, bool ignoreVisibility);
+            const SPickOptions& options);
 
   std::unique_ptr<KvConstantBufferManager> constantBufferManager_;
   std::array<std::shared_ptr<KvShaderProperty>, KvSceneObject::c_stateCount> defaultProperties_;

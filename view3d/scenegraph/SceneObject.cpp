@@ -219,9 +219,7 @@ bool KvSceneObject::IsPickableGlobally() const {
   return !object;
 }
 
-bool KvSceneObject::pick(const KvRay&, const KvCamera&, KvPickInfoList&, const KvSceneObject*, bool, bool) {
-  return false;
-}
+bool KvSceneObject::pick(const KvRay&, const KvCamera&, KvPickInfoList&, const SPickOptions&) { return false; }
 
 KvRay KvSceneObject::BeginPick(const KvRay& ray) {
   GetSceneGraph()->PushMatrix(GetLocalXform());

@@ -12,6 +12,7 @@
 #include "foundation/shapes/BoundingBox3D.h"
 #include "foundation/shapes/BoundingSphere.h"
 #include "view3d/scenegraph/ClipPlaneAttributes.h"
+#include "view3d/scenegraph/PickOptions.h"
 #include "view3d/scenegraph/SceneObjectBase.h"
 #include "view3d/scenegraph/SceneObjectList.h"
 
@@ -147,8 +148,7 @@ class KvSceneObject : public KvSceneObjectBase {
 
   /// Appends the hits of the ray, which is given in the space at the bottom of the scene graph's matrices. With a
   /// restriction only that object counts. True when the list begins with a hit.
-  virtual bool pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits, const KvSceneObject* restriction,
-                    bool ignorePickability, bool ignoreVisibility);
+  virtual bool pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits, const SPickOptions& options);
   KvRay BeginPick(const KvRay& ray);  ///< the ray in the object's own space; EndPick goes with it
   void EndPick();
   virtual bool GetPickCoordinate(CbVector3f& point, const KvPickInfo& hit) const;

@@ -1,5 +1,7 @@
 #include "view3d/tools/StandardScene.h"
 
+#include <map>
+
 #include "view3d/cameras/CameraObject.h"
 #include "view3d/render/D3DScene.h"
 #include "view3d/render/ShaderProperty.h"
@@ -23,13 +25,22 @@ KvCameraObject& AddLightAndCamera(KvD3DScene& scene, KvCamera::EProjectionMode p
   return camera;
 }
 
-const std::map<QString, SNamedView>& NamedViews() {
-  static const std::map<QString, SNamedView> views{
-      {"default", {{0, 2.5f, 1}, {0, 0, 1}}}, {"top", {{0, 0, 1}, {0, -1, 0}}},  {"bottom", {{0, 0, -1}, {0, 1, 0}}},
-      {"front", {{0, 1, 0}, {0, 0, 1}}},      {"back", {{0, -1, 0}, {0, 0, 1}}}, {"left", {{-1, 0, 0}, {0, 0, 1}}},
-      {"right", {{1, 0, 0}, {0, 0, 1}}},
+void SetCameraPreset(KvCamera& camera, ECameraPreset preset) {
+  struct SView {
+    CbVector3f eye;
+    CbVector3f up{0, 0, 1};
   };
-  return views;
+  static const std::map<ECameraPreset, SView> views{
+      {ECameraPreset::Default, {.eye = {0, 2.5f, 1}}},
+      {ECameraPreset::Top, {.eye = {0, 0, 1}, .up = {0, -1, 0}}},
+      {ECameraPreset::Bottom, {.eye = {0, 0, -1}, .up = {0, 1, 0}}},
+      {ECameraPreset::Front, {.eye = {0, 1, 0}}},
+      {ECameraPreset::Back, {.eye = {0, -1, 0}}},
+      {ECameraPreset::Left, {.eye = {-1, 0, 0}}},
+      {ECameraPreset::Right, {.eye = {1, 0, 0}}},
+  };
+  const SView& view = views.at(preset);
+  camera.SetViewParams(view.eye, {0, 0, 0}, view.up);
 }
 
 void SetPhongColor(KvPropertyPhong& property, KvColorRGBA color) {

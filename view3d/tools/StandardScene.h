@@ -1,7 +1,5 @@
 #pragma once
 
-#include <QString>
-#include <map>
 #include <memory>
 
 #include "foundation/base/Color.h"
@@ -15,13 +13,11 @@ class KvPropertyPhong;
 /// "camera" in the group "cameras".
 KvCameraObject& AddLightAndCamera(KvD3DScene& scene, KvCamera::EProjectionMode projection, KvCamera::EViewMode view);
 
-/// Where one looks at the origin from, and what is up then.
-struct SNamedView {
-  CbVector3f eye, up;
-};
-/// "default", from the front and above, and the six sides: "top", "bottom", "front", "back", "left", "right". What
-/// stands on a platform faces the operator, who is at the front.
-const std::map<QString, SNamedView>& NamedViews();
+/// From where a platform is seen: by default from the front and above, else from one of its six sides. The operator
+/// stands at the front.
+enum class ECameraPreset { Default, Top, Bottom, Front, Back, Left, Right };
+/// Makes the camera look at the origin from that direction; a LookAt after it sets the distance.
+void SetCameraPreset(KvCamera& camera, ECameraPreset preset);
 
 /// A lit surface of one colour; the highlight has the opposite one. Setting it leaves the opacity alone.
 void SetPhongColor(KvPropertyPhong& property, KvColorRGBA color);

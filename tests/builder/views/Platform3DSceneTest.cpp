@@ -240,7 +240,7 @@ TEST_F(Platform3DScene, TextsFollowAllLayersAndModels) {
 }
 
 TEST_F(Platform3DScene, CtrlAndClickTogglesModels) {
-  scene.ApplyCameraPreset("top");
+  scene.ApplyCameraPreset(ECameraPreset::Top);
   const auto click = [&](QPoint point) {
     scene.OnMousePress(ClickLeft + Ctrl, point);
     scene.OnMouseRelease(Qt::LeftButton, point);
@@ -254,7 +254,7 @@ TEST_F(Platform3DScene, CtrlAndClickTogglesModels) {
 }
 
 TEST_F(Platform3DScene, ShiftAndDragSelectsWhatLiesInARectangle) {
-  scene.ApplyCameraPreset("top");
+  scene.ApplyCameraPreset(ECameraPreset::Top);
   const auto drag = [&](QPoint from, QPoint to) {
     scene.OnMousePress(ClickLeft + Shift, from);
     scene.OnMouseMove(to, Qt::LeftButton);

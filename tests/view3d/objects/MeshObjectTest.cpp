@@ -35,9 +35,9 @@ class MeshObject : public testing::Test {
     }
     return count;
   }
-  KvPickInfoList pick(QPoint pixel, bool ignorePickability = false, bool ignoreVisibility = false) {
+  KvPickInfoList pick(QPoint pixel, const SPickOptions& options = {}) {
     KvPickInfoList hits;
-    scene_.GetSceneGraph().PickSceneObject(pixel, camera_, hits, nullptr, ignorePickability, ignoreVisibility);
+    scene_.GetSceneGraph().PickSceneObject(pixel, camera_, hits, options);
     hits.Sort();
     return hits;
   }
@@ -212,7 +212,8 @@ TEST_F(MeshObject, PickabilityAndVisibility) {
     object_->SetPickability(EPickability::All);
     set();
     EXPECT_EQ(getFrontFaces(pick(c_middle)), fronts) << name;
-    EXPECT_EQ(getFrontFaces(pick(c_middle, true, true)), ignoringAll) << name;
+    EXPECT_EQ(getFrontFaces(pick(c_middle, {.ignorePickability = true, .ignoreVisibility = true})), ignoringAll)
+        << name;
   }
 }
 
@@ -355,27 +356,25 @@ TEST(PickInfo, Queries) {
   AddHit(list, other, 1);
   AddHit(list, member, 2);
 
-  const auto getFirst = [&](const KvPickInfoQuery& query) {
+  const auto getFirst = [&](const SPickFilter& filter) {
     KvPickInfo* info;
-    return list.SelectOne(query, info) ? info->GetSceneObject() : nullptr;
+    return list.SelectOne(KvPickInfoQuery(filter), info) ? info->GetSceneObject() : nullptr;
   };
   EXPECT_EQ(getFirst({}), &other);
   other.SetPickable(false);
   EXPECT_EQ(getFirst({}), &member);
-  EXPECT_EQ(getFirst({0, true, false}), &other);
+  EXPECT_EQ(getFirst({.ignorePickability = true}), &other);
   other.SetPickable(true);
   other.SetVisible(false);
   EXPECT_EQ(getFirst({}), &member);
-  EXPECT_EQ(getFirst({0, false, true}), &other);
+  EXPECT_EQ(getFirst({.ignoreVisibility = true}), &other);
   other.SetVisible(true);
-  EXPECT_EQ(getFirst({KvPickInfoQuery::BackFaces, false, false}), nullptr);
-  EXPECT_EQ(getFirst({KvPickInfoQuery::FrontFaces, false, false}), &other);
-  EXPECT_EQ(getFirst({member, 0, false, false}), &member);
-  EXPECT_EQ(getFirst({KvMeshObject::RTTI, 0, false, false}), nullptr);
+  EXPECT_EQ(getFirst({.flags = KvPickInfoQuery::BackFaces}), nullptr);
+  EXPECT_EQ(getFirst({.flags = KvPickInfoQuery::FrontFaces}), &other);
+  EXPECT_EQ(getFirst({.object = &member}), &member);
+  EXPECT_EQ(getFirst({.type = &KvMeshObject::RTTI}), nullptr);
   const KvSceneObjectList objects{&group};
-  KvPickInfoQuery inGroup;
-  inGroup.SetSceneObjectList(&objects);
-  EXPECT_EQ(getFirst(inGroup), &member);
+  EXPECT_EQ(getFirst({.objects = &objects}), &member);
 
   KvPickInfoList selected;
   AddHit(selected, other, 9);

@@ -285,23 +285,24 @@ TEST(Scene, AllCamerasChangeTheirProjectionAndKeepWhatTheyShow) {
 
 TEST(Scene, ShowsTheWaitCursorWhileAnyoneWaits) {
   CTestScene scene;
-  scene.SetCursorShape(4);
-  scene.SetCursorShape(99);
-  EXPECT_EQ(scene.GetCursor(), Qt::PointingHandCursor);
+  scene.SetCursorShape(ECursorShape::Hand);
+  scene.SetCursorShape(ECursorShape{99});  // not registered
+  EXPECT_EQ(scene.GetCursor().shape, Qt::PointingHandCursor);
   {
     const KvWaitCursor outer;
     const KvWaitCursor inner;
     EXPECT_TRUE(KvWaitCursor::IsWaitCursor());
-    EXPECT_EQ(scene.GetCursor(), Qt::WaitCursor);
+    EXPECT_EQ(scene.GetCursor().shape, Qt::WaitCursor);
   }
   EXPECT_FALSE(KvWaitCursor::IsWaitCursor());
-  EXPECT_EQ(scene.GetCursor(), Qt::PointingHandCursor);
+  EXPECT_EQ(scene.GetCursor().shape, Qt::PointingHandCursor);
 
   // Other threads only leave a message.
   EnsureGuiApplication();
   std::thread([] { const KvWaitCursor other; }).join();
   std::vector<Qt::CursorShape> shown;
-  const CConnection connection = scene.CursorChanged.Connect([&](Qt::CursorShape shape) { shown.push_back(shape); });
+  const CConnection connection =
+      scene.CursorChanged.Connect([&](const SCursor& cursor) { shown.push_back(cursor.shape); });
   QCoreApplication::processEvents();
   EXPECT_EQ(shown, (std::vector{Qt::WaitCursor, Qt::PointingHandCursor}));
 }
