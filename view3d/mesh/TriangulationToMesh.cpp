@@ -14,6 +14,8 @@
 
 using Kv3DView::EMeshUpdateMode;
 
+const CbRTTI KvMpTriangulationToMesh::RTTI{"KvMpTriangulationToMesh", {&KvMpAlgorithm::RTTI}};
+
 namespace {
 
 using EPartitionType = KvMeshOperator::EPartitionType;
@@ -363,10 +365,13 @@ void KvMpTriangulationToMesh::SetInput(EMeshUpdateMode mode, const Geometry::CTr
   mesh_ = &mesh;
 }
 
-bool KvMpTriangulationToMesh::Compute() {
-  const bool isUpdate = mode_ == EMeshUpdateMode::Update;
+bool KvMpTriangulationToMesh::checkPreConditions() const {
   if (!triangulation_ || !mesh_ || !operators_ || operators_->empty()) return false;
-  if (isUpdate && (generateDuplicateTable_ || !IsUpdatePossible(*mesh_, *triangulation_))) return false;
+  return mode_ != EMeshUpdateMode::Update || (!generateDuplicateTable_ && IsUpdatePossible(*mesh_, *triangulation_));
+}
+
+bool KvMpTriangulationToMesh::convert() {
+  const bool isUpdate = mode_ == EMeshUpdateMode::Update;
   if (triangulation_->GetVertexCount() == 0 || triangulation_->IsEmpty()) {
     mesh_->RemoveAll();
     return true;

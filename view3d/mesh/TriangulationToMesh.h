@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "foundation/base/Algorithm.h"
 #include "view3d/mesh/Mesh.h"
 #include "view3d/mesh/MeshOperator.h"
 
@@ -12,9 +13,13 @@
 ///
 /// Mesh triangle i is triangle i, mesh vertex v is vertex v; the copies of split vertices stand behind them.
 /// A full build makes the mesh anew. An update rewrites only the vertices that are marked as changed in the mesh; it
-/// needs a mesh that was built with a duplicate table, from the same triangles.
-class KvMpTriangulationToMesh {
+/// needs a mesh that was built with a duplicate table, from the same triangles. Compute returns false for an update
+/// that does not fit the mesh: a full build must follow.
+class KvMpTriangulationToMesh : public KvMpAlgorithm {
  public:
+  static const CbRTTI RTTI;
+  const CbRTTI& GetRTTI() const override { return RTTI; }
+
   using OperatorList = std::vector<std::shared_ptr<KvMeshOperator>>;
 
   /// The triangles around each vertex. Kept between conversions, it is computed again only for other triangles.
@@ -41,10 +46,14 @@ class KvMpTriangulationToMesh {
   /// A later update can follow this full build.
   void SetGenerateDuplicateTable() { generateDuplicateTable_ = true; }
 
-  /// False, with the mesh as it was, when this conversion can't run on this mesh.
-  bool Compute();
+ protected:
+  bool checkPreConditions() const override;
+  void compute() override { isComplete_ = convert(); }
+  bool checkPostConditions() const override { return isComplete_; }
 
  private:
+  bool convert();
+
   Kv3DView::EMeshUpdateMode mode_ = Kv3DView::EMeshUpdateMode::FullBuild;
   const Geometry::CTriangulation* triangulation_ = nullptr;
   const Graphics::CVertexDeclarationBuilderDynamic* builder_ = nullptr;
@@ -52,4 +61,5 @@ class KvMpTriangulationToMesh {
   KvMesh* mesh_ = nullptr;
   KvConnectivityCache* cache_ = nullptr;
   bool generateDuplicateTable_ = false;
+  bool isComplete_ = false;
 };

@@ -4,7 +4,7 @@
 #include <cstddef>
 #include <cstring>
 
-#include "foundation/shapes/Ray.h"
+const CbRTTI KvMpPickMeshTriangles::RTTI{"KvMpPickMeshTriangles", {&KvMpAlgorithm::RTTI}};
 
 namespace {
 
@@ -54,4 +54,15 @@ void KvMpPickMeshTriangles::Compute(const SMeshBuffer& mesh, const KvRay& ray, S
   if (!mesh.vertexData || !mesh.indexData || mesh.vertexCount == 0) return;
   mesh.indices32 ? FindHits<uint32_t>(mesh, ray.GetNormalized(), data)
                  : FindHits<uint16_t>(mesh, ray.GetNormalized(), data);
+}
+
+void KvMpPickMeshTriangles::SetInput(const SMeshBuffer& mesh, const KvRay& ray, SIntersectData& data) {
+  mesh_ = mesh;
+  ray_ = ray;
+  data_ = &data;
+}
+
+bool KvMpPickMeshTriangles::checkPreConditions() const {
+  return mesh_.vertexData && mesh_.vertexStride >= sizeof(CbVector3f) && mesh_.vertexCount > 0 && mesh_.indexData &&
+         mesh_.triangleCount > 0;
 }

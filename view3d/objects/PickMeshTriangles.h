@@ -3,10 +3,15 @@
 #include <cstdint>
 #include <vector>
 
-struct KvRay;
+#include "foundation/base/Algorithm.h"
+#include "foundation/shapes/Ray.h"
 
 /// Intersects a ray with triangles as they stand in vertex and index buffers.
-struct KvMpPickMeshTriangles {
+class KvMpPickMeshTriangles : public KvMpAlgorithm {
+ public:
+  static const CbRTTI RTTI;
+  const CbRTTI& GetRTTI() const override { return RTTI; }
+
   struct SMeshBuffer {
     const void* vertexData = nullptr;  ///< position of the first vertex: three floats
     uint64_t vertexStride = 0;         ///< bytes from one position to the next
@@ -27,4 +32,17 @@ struct KvMpPickMeshTriangles {
 
   /// Both faces count, hits behind the origin don't. A buffer without vertices or triangles has no hits.
   static void Compute(const SMeshBuffer& mesh, const KvRay& ray, SIntersectData& data);
+
+  /// The same as an object. The buffers and the output must outlive the computation.
+  void SetInput(const SMeshBuffer& mesh, const KvRay& ray, SIntersectData& data);
+  using KvMpAlgorithm::Compute;
+
+ protected:
+  bool checkPreConditions() const override;
+  void compute() override { Compute(mesh_, ray_, *data_); }
+
+ private:
+  SMeshBuffer mesh_;
+  KvRay ray_;
+  SIntersectData* data_ = nullptr;
 };
