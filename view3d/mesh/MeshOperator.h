@@ -48,7 +48,15 @@ class KvMeshOperatorMemory {
 /// Fills some elements of a mesh's vertices from a triangulation, step by step as KvMpTriangulationToMesh calls it.
 ///
 /// An operator names the elements that it reads and writes, says in which stages it takes part, and overrides the
-/// functions of these stages. Different vertices and triangles may be processed by several threads at once.
+/// functions of these stages. Whoever writes one must know:
+///
+/// - ProcessVertex, ProcessTriangle, PreparePartition and FinishPartition run on several threads at once, for different
+///   vertices or triangles and in any order. They may write only what belongs to their own vertex or triangle; members
+///   that all of them need are computed in Prepare. Scratch memory comes from KvMeshOperatorMemory, which each thread
+///   has for itself.
+/// - A full build calls PreparePartition twice for each vertex: first to count the copies of split vertices, then again
+///   right before FinishPartition. Both calls must make the same groups, and neither may count or append anything.
+/// - Sibling objects are converted side by side, so one operator serves one object and takes no data lock by waiting.
 class KvMeshOperator : public IObject {
  public:
   enum class EAccessType : uint32_t { Read = 0, Write = 1 };
@@ -132,7 +140,7 @@ class KvMeshOperator : public IObject {
   virtual void Prepare() {}
   virtual void ProcessVertex(uint32_t /*vertex*/) {}
   virtual void ProcessTriangle(uint32_t /*triangle*/) {}
-  /// Puts the corners of the ring into groups. Called twice for a vertex in a full build.
+  /// Puts the corners of the ring into groups. Called twice for a vertex in a full build, see above.
   virtual void PreparePartition(const SOneRing&, EPartitionType, SPartition&, KvMeshOperatorMemory&) {}
   /// Writes what differs between the groups. `own` is what PreparePartition made; each group of the combined partition
   /// has the mesh vertex of the same index.
