@@ -14,8 +14,10 @@ KvPolylineObject::KvPolylineObject(std::shared_ptr<KvPolyline3D> polyline) : KvD
   SetName("polyline object");
 }
 
+KvPolylineObject::KvPolylineObject(KvNodePtr node) : KvDataInterface(std::move(node)) { SetName("polyline object"); }
+
 bool KvPolylineObject::initPolylineData(KvPolyline3D& polyline, std::vector<KvPolylineVertex*>& sourceVertices) {
-  const std::shared_ptr<KvPolyline3D> source = GetScopedAccessWrite(1);
+  const std::shared_ptr<KvPolyline3D> source = GetScopedAccessWrite(ELockingMethod::TryOnce);
   if (!source) return false;
   polyline = *source;
   sourceVertices.clear();
@@ -24,7 +26,7 @@ bool KvPolylineObject::initPolylineData(KvPolyline3D& polyline, std::vector<KvPo
 }
 
 void KvPolylineObject::ComputeBoundingBox() {
-  const std::shared_ptr<const KvPolyline3D> polyline = GetScopedAccessRead(1);
+  const std::shared_ptr<const KvPolyline3D> polyline = GetScopedAccessRead(ELockingMethod::TryOnce);
   if (!polyline) return;
   KvBoundingBox3D box;
   for (const KvPolylineVertex& vertex : polyline->GetVertices()) box.Extend(vertex.position);
@@ -32,14 +34,14 @@ void KvPolylineObject::ComputeBoundingBox() {
 }
 
 void KvPolylineObject::ComputeBoundingSphere() {
-  const std::shared_ptr<const KvPolyline3D> polyline = GetScopedAccessRead(1);
+  const std::shared_ptr<const KvPolyline3D> polyline = GetScopedAccessRead(ELockingMethod::TryOnce);
   if (!polyline) return;
   setBoundingSphere(
       Geometry::ComputeBoundingSphere(polyline->GetVertices() | std::views::transform(&KvPolylineVertex::position)));
 }
 
 void KvPolylineObject::Dump(std::ostream& stream, uint32_t depth) const {
-  const std::shared_ptr<const KvPolyline3D> polyline = GetScopedAccessRead(1);
+  const std::shared_ptr<const KvPolyline3D> polyline = GetScopedAccessRead(ELockingMethod::TryOnce);
   if (!polyline) return;
   KvLineObject::Dump(stream, depth);
   stream << getIndent(depth) << "    Knoten:     " << polyline->GetVertexCount() << " ("
@@ -47,7 +49,7 @@ void KvPolylineObject::Dump(std::ostream& stream, uint32_t depth) const {
 }
 
 void KvPolylineObject::Serialize(CbStreamWriteBinary& stream) const {
-  const std::shared_ptr<const KvPolyline3D> polyline = GetScopedAccessRead(1);
+  const std::shared_ptr<const KvPolyline3D> polyline = GetScopedAccessRead(ELockingMethod::TryOnce);
   if (!polyline) throw CbException("A line object without a polyline cannot be stored.");
   stream.WriteVersion(1);
   KvLineObject::Serialize(stream);

@@ -12,8 +12,10 @@ class KvPolylineObject : public KvDataInterface<KvPolyline3D>, public KvLineObje
 
   KvPolylineObject();  ///< with an empty polyline of its own
   explicit KvPolylineObject(std::shared_ptr<KvPolyline3D> polyline);
+  explicit KvPolylineObject(KvNodePtr node);
 
   const CbRTTI& GetRTTI() const override { return RTTI; }
+  KvNodePtr GetDataNode() const override { return KvDataInterface::GetDataNode(); }
 
   void ComputeBoundingBox() override;
   void ComputeBoundingSphere() override;

@@ -11,6 +11,7 @@
 #include "view3d/mesh/MeshOperatorTriangleType.h"
 #include "view3d/mesh/MeshOperatorVertexAttribute.h"
 #include "view3d/render/Material.h"
+#include "view3d/scenegraph/GroupObject.h"
 
 namespace Usage = Graphics::VertexUsage;
 namespace Format = Graphics::VertexFormat;
@@ -61,7 +62,13 @@ bool IsClosed(const Geometry::CTriangulation& mesh) {
 KvTriangulationObject::KvTriangulationObject() : KvTriangulationObject(std::make_shared<Geometry::CTriangulation>()) {}
 
 KvTriangulationObject::KvTriangulationObject(std::shared_ptr<Geometry::CTriangulation> triangulation)
-    : KvDataInterface(std::move(triangulation)),
+    : KvTriangulationObject(KvDataInterface(std::move(triangulation))) {}
+
+KvTriangulationObject::KvTriangulationObject(KvNodePtr node)
+    : KvTriangulationObject(KvDataInterface(std::move(node))) {}
+
+KvTriangulationObject::KvTriangulationObject(KvDataInterface data)
+    : KvDataInterface(std::move(data)),
       builder_({Usage::Position, Usage::Normal, Usage::Color, Usage::Tangent, Usage::Binormal, Usage::TexCoord}) {
   using Graphics::CVertexElement;
   SetName("triangulation object");
@@ -88,6 +95,11 @@ void KvTriangulationObject::UseMeshOperator(std::shared_ptr<KvMeshOperator> mesh
   } else {
     *last = std::move(meshOperator);
   }
+}
+
+void KvTriangulationObject::UseVertexAttributeOperator(const Graphics::CVertexElement& element,
+                                                       const Geometry::CAttributeId<CbVector3f>& attribute) {
+  UseMeshOperator(std::make_shared<KvMeshOperatorVertexAttribute<CbVector3f>>(element, attribute));
 }
 
 void KvTriangulationObject::RemoveMeshOperators(const Graphics::CVertexElementUsage& usage) {
@@ -161,7 +173,7 @@ void KvTriangulationObject::SetForceInit(bool force) {
 }
 
 void KvTriangulationObject::PrepareInit() {
-  const auto triangulation = GetScopedAccessRead(1);
+  const auto triangulation = GetScopedAccessRead(ELockingMethod::TryOnce);
   if (!triangulation || isPrepared_) return;
   convert(*triangulation);
   GetBoundingSphere();  // drawing needs it
@@ -171,6 +183,8 @@ void KvTriangulationObject::PrepareInit() {
 int32_t KvTriangulationObject::Init(Graphics::CDevice& device) {
   PrepareInit();
   if (!std::exchange(isPrepared_, false)) return 0;  // stays marked, so it is tried again for the next picture
+  // The groups above may have computed their bounds without this object while its data was locked.
+  if (GetDataNode() && GetFather()) GetFather()->InvalidateBounds();
   GetAttributes().GetAttributeList() = mesh_.GetAttributes().GetIDs();
   hasVertexColors_ = mesh_.GetVertexBuffer().GetVertexDeclaration().FindUsage(Usage::Color);
   return KvMeshObject::Init(device);
@@ -198,11 +212,12 @@ void KvTriangulationObject::convert(const Geometry::CTriangulation& triangulatio
 }
 
 void KvTriangulationObject::ComputeBoundingBox() {
-  if (const auto triangulation = GetScopedAccessRead(1)) setBoundingBox(Geometry::ComputeBoundingBox(*triangulation));
+  if (const auto triangulation = GetScopedAccessRead(ELockingMethod::TryOnce))
+    setBoundingBox(Geometry::ComputeBoundingBox(*triangulation));
 }
 
 void KvTriangulationObject::ComputeBoundingSphere() {
-  if (const auto triangulation = GetScopedAccessRead(1)) {
+  if (const auto triangulation = GetScopedAccessRead(ELockingMethod::TryOnce)) {
     setBoundingSphere(Geometry::ComputeBoundingSphere(triangulation->GetPositions()));
   }
 }
@@ -220,7 +235,7 @@ void KvTriangulationObject::fillPickInfo(KvPickInfoTriangulation& info, const Kv
 
 void KvTriangulationObject::Dump(std::ostream& stream, uint32_t depth) const {
   KvMeshObject::Dump(stream, depth);
-  const auto triangulation = GetScopedAccessRead(3);
+  const auto triangulation = GetScopedAccessRead();
   if (!triangulation) throw CbException("The object has no triangulation.");
   const std::string indent = getIndent(depth);
   stream << indent << "    Triangulation:\t" << static_cast<const void*>(triangulation.get()) << '\n'
@@ -229,7 +244,7 @@ void KvTriangulationObject::Dump(std::ostream& stream, uint32_t depth) const {
 }
 
 void KvTriangulationObject::Serialize(CbStreamWriteBinary& stream) const {
-  const auto shared = GetScopedAccessRead(1);
+  const auto shared = GetScopedAccessRead(ELockingMethod::TryOnce);
   if (!shared) throw CbException("The object has no triangulation.");
   Geometry::CTriangulation triangulation = *shared;
   for (const auto& attribute : shared->GetAttributes()) {

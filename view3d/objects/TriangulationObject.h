@@ -23,6 +23,10 @@ class KvTriangulationObject : public KvDataInterface<Geometry::CTriangulation>, 
 
   KvTriangulationObject();  ///< with an empty triangulation of its own
   explicit KvTriangulationObject(std::shared_ptr<Geometry::CTriangulation> triangulation);
+  /// While another thread holds the node's lock the object is not brought up to date; each frame tries again.
+  explicit KvTriangulationObject(KvNodePtr node);
+
+  KvNodePtr GetDataNode() const override { return KvDataInterface::GetDataNode(); }
 
   void Update() override;
   /// For changed vertex data under unchanged triangles. Without usages all elements count as changed.
@@ -33,6 +37,8 @@ class KvTriangulationObject : public KvDataInterface<Geometry::CTriangulation>, 
   /// Takes the place of the last operator that writes one of the same elements, or becomes the last one. Operators
   /// work for one object only: objects are prepared side by side.
   void UseMeshOperator(std::shared_ptr<KvMeshOperator> meshOperator);
+  void UseVertexAttributeOperator(const Graphics::CVertexElement& element,
+                                  const Geometry::CAttributeId<CbVector3f>& attribute);
   void RemoveMeshOperators(const Graphics::CVertexElementUsage& usage);
   std::shared_ptr<KvMeshOperator> FindMeshOperator(const Graphics::CVertexElementUsage& usage) const;
   std::shared_ptr<KvMeshOperator> FindMeshOperator(const CbRTTI& type) const;
@@ -67,6 +73,8 @@ class KvTriangulationObject : public KvDataInterface<Geometry::CTriangulation>, 
                     bool realDistance) override;
 
  private:
+  explicit KvTriangulationObject(KvDataInterface data);
+
   void discardMesh();  ///< only a full build can follow
   void convert(const Geometry::CTriangulation& triangulation);
 

@@ -24,7 +24,9 @@ bool IsPlaced(const KvSceneObject& object) {
 
 }  // namespace
 
-KvGroupObject::KvGroupObject() { SetName("group object"); }
+KvGroupObject::KvGroupObject() : KvGroupObject(KvNodePtr()) {}
+
+KvGroupObject::KvGroupObject(KvNodePtr node) : node_(std::move(node)) { SetName("group object"); }
 
 KvGroupObject::~KvGroupObject() {
   RemoveAllItems();
@@ -153,6 +155,11 @@ KvSceneObject* KvGroupObject::GetNextObject() {
 bool KvGroupObject::Exists(const KvSceneObject& object) const {
   if (&object == this) return true;
   return std::any_of(objects_.begin(), objects_.end(), [&](const auto* member) { return member->Exists(object); });
+}
+
+bool KvGroupObject::Exists(const KvNodePtr& node) const {
+  return KvSceneObject::Exists(node) ||
+         std::any_of(objects_.begin(), objects_.end(), [&](const auto* member) { return member->Exists(node); });
 }
 
 void KvGroupObject::CollectObjects(const CbRTTI& type, KvSceneObjectList& found) const {

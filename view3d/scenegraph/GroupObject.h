@@ -13,6 +13,7 @@ class KvGroupObject : public KvSceneObject {
   static const CbRTTI RTTI;
 
   KvGroupObject();
+  explicit KvGroupObject(KvNodePtr node);
   ~KvGroupObject() override;
   const CbRTTI& GetRTTI() const override { return RTTI; }
 
@@ -47,6 +48,8 @@ class KvGroupObject : public KvSceneObject {
   KvSceneObject* GetObject(const CbRTTI& type, KvSceneObject* after = nullptr) override;
   KvSceneObject* GetNextObject() override;
   bool Exists(const KvSceneObject& object) const override;
+  bool Exists(const KvNodePtr& node) const override;
+  KvNodePtr GetDataNode() const override { return node_; }
   /// Members of the kind; groups that are not of it are searched too.
   void CollectObjects(const CbRTTI& type, KvSceneObjectList& found) const;
 
@@ -87,4 +90,5 @@ class KvGroupObject : public KvSceneObject {
 
   KvSceneObjectList objects_;
   KvSceneObjectList lights_;
+  KvNodePtr node_;
 };

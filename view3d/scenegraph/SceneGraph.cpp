@@ -38,6 +38,7 @@ KvSceneGraph::KvSceneGraph() : constantBufferManager_(std::make_unique<KvConstan
 }
 
 KvSceneGraph::~KvSceneGraph() {
+  NotifyDestroyed();  // observers need not hear of each object that goes with the graph
   ClearSelections();
   transparencyManager_.reset();  // takes its effect out of the view items
 }
@@ -68,6 +69,16 @@ void KvSceneGraph::Reset() {
 KvSceneObject* KvSceneGraph::GetObject(const QString& name, KvSceneObject* after) { return find(name, after); }
 
 KvSceneObject* KvSceneGraph::GetObject(const CbRTTI& type, KvSceneObject* after) { return find(type, after); }
+
+KvSceneObject* KvSceneGraph::GetObject(const KvNodePtr& node, const KvGroupObject* group) const {
+  if (!node) return nullptr;
+  for (KvSceneObject* object : (group ? *group : objects_).GetObjectList()) {
+    if (object->GetDataNode() == node) return object;
+    const auto* inner = dynamic_cast<const KvGroupObject*>(object);
+    if (KvSceneObject* found = inner ? GetObject(node, inner) : nullptr) return found;
+  }
+  return nullptr;
+}
 
 template <class Key>
 KvSceneObject* KvSceneGraph::find(const Key& key, KvSceneObject* after) {

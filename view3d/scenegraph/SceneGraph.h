@@ -78,6 +78,9 @@ class KvSceneGraph : public KvObservable, public KvObserver {
   KvSceneObject* GetObject(const QString& name, KvSceneObject* after = nullptr);
   KvSceneObject* GetObject(const CbRTTI& type, KvSceneObject* after = nullptr);
   bool Exists(const KvSceneObject& object) const { return objects_.Exists(object) || view_.Exists(object); }
+  /// The first object over the node, depth first among the members of the group or else of the scene objects.
+  KvSceneObject* GetObject(const KvNodePtr& node, const KvGroupObject* group = nullptr) const;
+  bool Exists(const KvNodePtr& node) const { return objects_.Exists(node) || view_.Exists(node); }
   bool Exists(const KvSceneControl& control) const { return controls_.Exists(control); }
   /// All scene objects with their groups, each group's members together.
   void GetSceneObjects(KvSceneObjectList& list);

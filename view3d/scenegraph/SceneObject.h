@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "foundation/base/Node.h"
 #include "foundation/base/Signal.h"
 #include "foundation/math/Transformation.h"
 #include "foundation/shapes/BoundingBox3D.h"
@@ -99,6 +100,9 @@ class KvSceneObject : public KvSceneObjectBase {
   virtual KvSceneObject* GetObject(const QString& name, KvSceneObject* after = nullptr);
   virtual KvSceneObject* GetObject(const CbRTTI& type, KvSceneObject* after = nullptr);
   virtual bool Exists(const KvSceneObject& object) const { return &object == this; }
+  /// The node by which other threads address the object; null for most objects.
+  virtual KvNodePtr GetDataNode() const { return nullptr; }
+  virtual bool Exists(const KvNodePtr& node) const { return node && node == GetDataNode(); }
   bool MoveTo(KvGroupObject& group);
   void MoveToListHead();  ///< drawn first of its group
   void MoveToListTail();
