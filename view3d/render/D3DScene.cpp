@@ -17,6 +17,7 @@
 #include "view3d/cameras/CameraObject.h"
 #include "view3d/render/Constants.h"
 #include "view3d/render/Material.h"
+#include "view3d/render/SceneObjectPositioner.h"
 #include "view3d/render/ShaderProperty.h"
 #include "view3d/render/WaitCursor.h"
 #include "view3d/scenegraph/PickInfo.h"
@@ -98,6 +99,7 @@ KvD3DScene::~KvD3DScene() {
     attempt([&] { SceneList().Removed.Emit(*this); });
     std::erase(SceneList().scenes, this);
   }
+  while (!positioners_.empty()) RemovePositioner(*positioners_.back());
   dropDevice();
 }
 
@@ -158,8 +160,29 @@ void KvD3DScene::OnSize(uint32_t width, uint32_t height) {
   attempt([&] {
     restoreActiveCamera();
     if (device_) onRestartDevice();
+    for (const auto& positioner : std::vector(positioners_)) {  // a copy: they may leave or remove each other
+      if (HasPositioner(*positioner)) positioner->Reposition(width, height);
+    }
     Resized.Emit();
   });
+}
+
+void KvD3DScene::AddPositioner(std::shared_ptr<KvSceneObjectPositioner> positioner) {
+  positioner->SetScene(this);
+  positioners_.push_back(std::move(positioner));
+}
+
+std::shared_ptr<KvSceneObjectPositioner> KvD3DScene::RemovePositioner(KvSceneObjectPositioner& positioner) {
+  const auto entry = std::ranges::find_if(positioners_, [&](const auto& each) { return each.get() == &positioner; });
+  if (entry == positioners_.end()) return nullptr;
+  std::shared_ptr<KvSceneObjectPositioner> removed = std::move(*entry);
+  positioners_.erase(entry);
+  removed->SetScene(nullptr);
+  return removed;
+}
+
+bool KvD3DScene::HasPositioner(const KvSceneObjectPositioner& positioner) const {
+  return std::ranges::any_of(positioners_, [&](const auto& each) { return each.get() == &positioner; });
 }
 
 // Frames

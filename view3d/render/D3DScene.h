@@ -24,6 +24,7 @@ struct KvRay;
 class KvSceneGraph;
 class KvSceneObject;
 class KvSceneObjectList;
+class KvSceneObjectPositioner;
 class QTimer;
 
 namespace Graphics {
@@ -83,6 +84,11 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
   /// To be called when the place that shows the scene was resized; nothing happens for an empty size.
   virtual void OnSize(uint32_t width, uint32_t height);
   CbSignalT<> Resized;  ///< after that
+  /// It is told of every new size, and leaves the scene that it was registered with.
+  void AddPositioner(std::shared_ptr<KvSceneObjectPositioner> positioner);
+  /// Gives it back; null when it is not registered here.
+  std::shared_ptr<KvSceneObjectPositioner> RemovePositioner(KvSceneObjectPositioner& positioner);
+  bool HasPositioner(const KvSceneObjectPositioner& positioner) const;
   uint32_t GetWidth() const { return width_; }
   uint32_t GetHeight() const { return height_; }
 
@@ -192,6 +198,7 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
   std::unique_ptr<Graphics::CDevice> device_;
   std::unique_ptr<KvPickInfoList> hits_;
   std::unique_ptr<QTimer> retryTimer_;
+  std::vector<std::shared_ptr<KvSceneObjectPositioner>> positioners_;
   QImage picture_;
   QPoint latestPickPoint_;
   uint32_t width_ = 0, height_ = 0;
