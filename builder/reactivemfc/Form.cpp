@@ -42,7 +42,7 @@ void CFormLayout::Section(const QString& heading) {
 }
 
 void CFormLayout::BeginRow() {
-  layouter_.BeginHorizontal().SetMargins(LayoutCaptionMargins).SetAlignment(3);
+  layouter_.BeginHorizontal().SetMargins(LayoutCaptionMargins).SetAlignment(EAlignment::MiddleLeft);
   isInRow_ = isFirstInRow_ = true;
 }
 
@@ -58,7 +58,8 @@ void CFormLayout::EndIndent() { layouter_.End(); }
 CLayouter& CFormLayout::beginField() {
   hasFields_ = true;
   captions_ == Above ? layouter_.BeginVertical() : layouter_.BeginHorizontal();
-  layouter_.SetAlignment(isInRow_ && captions_ == Above ? 6 : 3);  // a button stands beside the field, not its caption
+  // A button stands beside the field, not its caption.
+  layouter_.SetAlignment(isInRow_ && captions_ == Above ? EAlignment::BottomLeft : EAlignment::MiddleLeft);
   if (!isInRow_) return layouter_.SetMargins(LayoutCaptionMargins);
   if (!std::exchange(isFirstInRow_, false)) layouter_.SetMargins(LayoutHorizontalGap);
   return layouter_;
@@ -68,7 +69,7 @@ CLayouter& CFormLayout::Add(QWidget* control) {
   QWidget* const list = control->focusProxy() ? control->focusProxy() : control;
   if (qobject_cast<QAbstractItemView*>(list) && !heading_.isEmpty()) list->setAccessibleName(heading_);
   beginField();
-  layouter_.Add(control).SetAlignment(3);
+  layouter_.Add(control).SetAlignment(EAlignment::MiddleLeft);
   const bool isText = dynamic_cast<CStaticCtrl*>(control) || dynamic_cast<CRichStaticCtrl*>(control);
   if (isText) layouter_.SetMargins(LayoutFieldMargins);
   return layouter_.End();
@@ -86,7 +87,7 @@ CLayouter& CFormLayout::Add(const QString& caption, QWidget* control) {
     for (const QWidget* const other : captionsBeside_) width = std::max(width, other->sizeHint().width());
     for (QWidget* const other : captionsBeside_) other->setMinimumWidth(width);
   }
-  layouter_.Add(control).SetAlignment(3);
+  layouter_.Add(control).SetAlignment(EAlignment::MiddleLeft);
   if (captions_ == Above && dynamic_cast<CStaticCtrl*>(control)) layouter_.SetMargins(LayoutFieldMargins);
   return layouter_.End();
 }
@@ -94,7 +95,7 @@ CLayouter& CFormLayout::Add(const QString& caption, QWidget* control) {
 void CFormLayout::AddButtons(const std::vector<QWidget*>& buttons) {
   // Where the fields end, if there are any.
   Layouter().BeginHorizontal().SetMargins(LayoutVerticalGap + (hasFields_ ? LayoutButtonMargins : QMargins()));
-  layouter_.SetAlignment(5);
+  layouter_.SetAlignment(EAlignment::MiddleRight);
   for (QWidget* const button : buttons) {
     layouter_.Add(button);
     if (button != buttons.front()) layouter_.SetMargins(LayoutHorizontalGap);

@@ -71,8 +71,9 @@ SSpan RemoveMargins(SSpan place, const CLayoutNode::SAxis& axis) {
 }  // namespace
 
 void CLayoutNode::Arrange(const QRect& place) {
-  const SSpan x = RemoveMargins(Align({place.x(), place.width()}, Width, Alignment % 3), Width);
-  const SSpan y = RemoveMargins(Align({place.y(), place.height()}, Height, Alignment / 3), Height);
+  const int column = static_cast<int>(Alignment) % 3, row = static_cast<int>(Alignment) / 3;
+  const SSpan x = RemoveMargins(Align({place.x(), place.width()}, Width, column), Width);
+  const SSpan y = RemoveMargins(Align({place.y(), place.height()}, Height, row), Height);
   Rect = QRect(x.begin, y.begin, x.size, y.size);
 
   const bool isRow = Kind == Horizontal;

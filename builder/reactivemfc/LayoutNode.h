@@ -7,6 +7,19 @@
 
 namespace ReactiveMFC {
 
+/// Where something stands in a place that is larger than itself, row by row.
+enum class EAlignment {
+  TopLeft,
+  TopCenter,
+  TopRight,
+  MiddleLeft,
+  Center,
+  MiddleRight,
+  BottomLeft,
+  BottomCenter,
+  BottomRight
+};
+
 /// A rectangle of a layout: an item, or a group that divides its place among its children. Whole pixels only, and the
 /// children of a stretching group fill it exactly.
 ///
@@ -43,9 +56,9 @@ class CLayoutNode {
   std::vector<std::unique_ptr<CLayoutNode>> Children;
 
   SAxis Width, Height;
-  int Alignment = 4;      // where it stands when it does not stretch: 0 top left, 1 top centre, ... 8 bottom right
-  bool IsVisible = true;  // hidden nodes take no place, nor does anything in them
-  QRect Rect;             // without margins; filled in by `Arrange`
+  EAlignment Alignment = EAlignment::Center;  // where it stands when it does not stretch
+  bool IsVisible = true;                      // hidden nodes take no place, nor does anything in them
+  QRect Rect;                                 // without margins; filled in by `Arrange`
 
  private:
   void measureAxis(SAxis CLayoutNode::*axis, bool isAlong);

@@ -27,7 +27,7 @@ CLayouter::~CLayouter() = default;
 CLayouter& CLayouter::Begin() {
   places_.clear();
   root_ = std::make_unique<CLayoutNode>(CLayoutNode::Vertical);
-  root_->Alignment = 0;
+  root_->Alignment = EAlignment::TopLeft;
   group_ = last_ = root_.get();
   invalidate();
   return *this;
@@ -113,7 +113,7 @@ CLayouter& CLayouter::SetMargins(const QMargins& margins) {
   last_->Height.MarginAfter = margins.bottom();
   return *this;
 }
-CLayouter& CLayouter::SetAlignment(int alignment) {
+CLayouter& CLayouter::SetAlignment(EAlignment alignment) {
   last_->Alignment = alignment;
   return *this;
 }

@@ -58,8 +58,8 @@ class CLayouter : public QLayout {
   CLayouter& SetStretchHeight(int weight);
   CLayouter& SetStretch(int horizontalWeight, int verticalWeight);
   CLayouter& SetMargins(const QMargins& margins);
-  CLayouter& SetAlignment(int alignment);  // 0 top left, 1 top centre, ... 8 bottom right
-  CLayouter& SetVisible(bool isVisible);   // with all that is in it
+  CLayouter& SetAlignment(EAlignment alignment);
+  CLayouter& SetVisible(bool isVisible);  // with all that is in it
 
   /// Places everything now. Otherwise that happens before the next painting.
   void Apply() { activate(); }

@@ -386,7 +386,7 @@ CItemListCtrl::CItemListCtrl(const CListCtrl::Settings& settings, Commands comma
 
   CLayouter& layout = *new CLayouter(this);
   layout.BeginHorizontal().Add(&list_);
-  layout.BeginVertical().SetMargins(LayoutHorizontalGap).SetAlignment(1);
+  layout.BeginVertical().SetMargins(LayoutHorizontalGap).SetAlignment(EAlignment::TopCenter);
   layout.Add(add);
   layout.Add(edit_).SetMargins(LayoutVerticalGap);
   layout.Add(delete_).SetMargins(LayoutVerticalGap);

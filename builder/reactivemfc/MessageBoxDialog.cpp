@@ -70,14 +70,14 @@ KvMessageBoxDialog::KvMessageBoxDialog(QWidget* parent, const Settings& settings
   const QSize letter = fontMetrics().size(0, "W");
   CLayouter& layout = *new CLayouter(this);
   layout.SetMargins({letter.width(), letter.height(), letter.width(), letter.height()});
-  layout.BeginHorizontal().SetAlignment(3);
-  layout.Add(new CBitmapCtrl(settings.Icon, {32, 32})).SetAlignment(1);
+  layout.BeginHorizontal().SetAlignment(EAlignment::MiddleLeft);
+  layout.Add(new CBitmapCtrl(settings.Icon, {32, 32})).SetAlignment(EAlignment::TopCenter);
   layout.Add(area).SetFixedSize(shown + bars).SetMargins({2 * letter.width(), 0, 0, 0});
   layout.End();
 
   std::vector<CButtonCtrl*> buttons;
   int buttonWidth = 0;
-  layout.BeginHorizontal().SetMargins({0, letter.height(), 0, 0}).SetAlignment(4);
+  layout.BeginHorizontal().SetMargins({0, letter.height(), 0, 0}).SetAlignment(EAlignment::Center);
   for (const EAnswer answer : settings.Buttons) {
     auto* const button = new CButtonCtrl(GetCaption(answer), [this, answer] { done(static_cast<int>(answer)); });
     layout.Add(button);

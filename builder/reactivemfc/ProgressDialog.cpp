@@ -38,7 +38,7 @@ void CProgressDialog::layOut() {
     layout.Add(row.bar).End();
   }
   layout.End();
-  if (cancel_) layout.Add(cancel_).SetAlignment(5).SetMargins(LayoutButtonMargins);
+  if (cancel_) layout.Add(cancel_).SetAlignment(EAlignment::MiddleRight).SetMargins(LayoutButtonMargins);
   setVisible(!rows_.empty());
 }
 

@@ -179,14 +179,15 @@ const CSpriteBatch::SImplementation::SText& CSpriteBatch::SImplementation::GetTe
   return texts.back();
 }
 
-void CSpriteBatch::DrawText(const QString& text, const KvRect& rectangle, uint32_t alignment, KvColorRGBA color,
+void CSpriteBatch::DrawText(const QString& text, const KvRect& rectangle, ETextAlignment alignment, KvColorRGBA color,
                             float depth, const CTextFormatDesc& format) {
   if (!impl_->device || text.isEmpty()) return;
-  const SImplementation::SText& painted = impl_->GetText(text, format, alignment & (c_centred | c_right));
+  const auto bits = static_cast<uint32_t>(alignment);
+  const SImplementation::SText& painted = impl_->GetText(text, format, bits & (c_centred | c_right));
   const float spaceX = float(rectangle.GetWidth()) - painted.size.x;
   const float spaceY = float(rectangle.GetHeight()) - painted.size.y;
-  const float x = alignment & c_right ? spaceX : alignment & c_centred ? spaceX / 2 : 0;
-  const float y = alignment & c_bottom ? spaceY : alignment & c_middle ? spaceY / 2 : 0;
+  const float x = bits & c_right ? spaceX : bits & c_centred ? spaceX / 2 : 0;
+  const float y = bits & c_bottom ? spaceY : bits & c_middle ? spaceY / 2 : 0;
   CSpriteTransformation place;
   place.Translate({std::floor(float(rectangle.left) + x) - c_margin, std::floor(float(rectangle.top) + y) - c_margin});
   DrawTexture(*painted.texture, place, color, depth);

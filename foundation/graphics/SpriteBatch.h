@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <cstdint>
 #include <memory>
 
 #include "foundation/math/Vector.h"
@@ -12,6 +13,19 @@ namespace Graphics {
 
 class CDevice;
 class CTexture2D;
+
+/// Where a text stands in its rectangle. The two low bits are the horizontal part, the next two the vertical one.
+enum class ETextAlignment : uint32_t {
+  TopLeft = 0,
+  TopCenter = 1,
+  TopRight = 2,
+  MiddleLeft = 4,
+  Center = 5,
+  MiddleRight = 6,
+  BottomLeft = 8,
+  BottomCenter = 9,
+  BottomRight = 10,
+};
 
 /// A font as text is drawn with it; the size is in pixels. Style 1 and above is italic, stretch 0 the font's own.
 struct CTextFormatDesc {
@@ -50,8 +64,8 @@ class CSpriteBatch {
 
   /// Width of the widest line, height of all lines.
   CbVector2f Measure(const QString& text, const CTextFormatDesc& format);
-  /// The alignment's bits: 1 centred, 2 right, 4 middle, 8 bottom. Text is not cut at its rectangle.
-  void DrawText(const QString& text, const KvRect& rectangle, uint32_t alignment, KvColorRGBA color, float depth,
+  /// Text is not cut at its rectangle.
+  void DrawText(const QString& text, const KvRect& rectangle, ETextAlignment alignment, KvColorRGBA color, float depth,
                 const CTextFormatDesc& format);
   void DrawTexture(const CTexture2D& texture, const CSpriteTransformation& transformation, KvColorRGBA tint,
                    float depth);

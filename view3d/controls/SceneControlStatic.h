@@ -32,8 +32,8 @@ class KvSceneControlStatic : public KvSceneControl {
   void SetShadowOffset(const QPoint& offset) { shadowOffset_ = offset; }
   const QPoint& GetTextOffset() const { return textOffset_; }
   void SetTextOffset(const QPoint& offset) { textOffset_ = offset; }
-  uint32_t GetTextAlignment() const { return alignment_; }  ///< as Graphics::CSpriteBatch takes it
-  void SetTextAlignment(uint32_t alignment) { alignment_ = alignment; }
+  Graphics::ETextAlignment GetTextAlignment() const { return alignment_; }
+  void SetTextAlignment(Graphics::ETextAlignment alignment) { alignment_ = alignment; }
 
   /// Fills the control, or the rectangle of it that is set, and turns with it.
   const QImage& GetTextBackgroundTexture() const { return background_; }
@@ -58,7 +58,7 @@ class KvSceneControlStatic : public KvSceneControl {
   bool shadow_ = false;
   KvColorRGBA textColor_ = KvColorRGBA::c_BLUE;
   KvColorRGBA shadowColor_ = KvColorRGBA::c_BLACK;
-  uint32_t alignment_ = 0;
+  Graphics::ETextAlignment alignment_ = Graphics::ETextAlignment::TopLeft;
   QPoint textOffset_;
   QPoint shadowOffset_{1, 1};
   QImage background_;

@@ -16,7 +16,7 @@ void SetFixed(CLayoutNode::SAxis& axis, int size) {
 }
 
 void Arrange(CLayoutNode& root, const QRect& place) {
-  root.Alignment = 0;
+  root.Alignment = EAlignment::TopLeft;
   root.Measure();
   root.Arrange(place);
 }
@@ -46,7 +46,11 @@ TEST(LayoutNode, StretchingChildrenFillTheirGroupExactly) {
 }
 
 TEST(LayoutNode, AlignmentPlacesWhatDoesNotStretch) {
-  const std::pair<int, QPoint> cases[] = {{0, {0, 0}}, {4, {60, 30}}, {2, {120, 0}}, {8, {120, 60}}, {3, {0, 30}}};
+  const std::pair<EAlignment, QPoint> cases[] = {{EAlignment::TopLeft, {0, 0}},
+                                                 {EAlignment::Center, {60, 30}},
+                                                 {EAlignment::TopRight, {120, 0}},
+                                                 {EAlignment::BottomRight, {120, 60}},
+                                                 {EAlignment::MiddleLeft, {0, 30}}};
   for (const auto& [alignment, place] : cases) {
     CLayoutNode root(CLayoutNode::Horizontal);
     CLayoutNode& column = Add(root, CLayoutNode::Vertical);
@@ -66,7 +70,7 @@ TEST(LayoutNode, AlignmentPlacesWhatDoesNotStretch) {
     single.Alignment = alignment;
     single.Measure();
     single.Arrange({0, 0, 200, 100});
-    EXPECT_EQ(single.Rect.topLeft(), place) << alignment;
+    EXPECT_EQ(single.Rect.topLeft(), place) << static_cast<int>(alignment);
   }
 }
 

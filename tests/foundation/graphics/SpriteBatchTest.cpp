@@ -31,7 +31,7 @@ class SpriteBatchTest : public testing::Test {
 
 TEST_F(SpriteBatchTest, DrawsText) {
   batch.Begin(device);
-  batch.DrawText("Left\nLayer 2", {0, 96, 0, 48}, 5, KvColorRGBA::c_YELLOW, 0, {"Arial", 16, 700});
+  batch.DrawText("Left\nLayer 2", {0, 96, 0, 48}, ETextAlignment::Center, KvColorRGBA::c_YELLOW, 0, {"Arial", 16, 700});
   batch.End();
   // Hinting differs between versions of the font library, so the letters' edges may.
   EXPECT_PICTURE(device.Present(), "text", .step = 3, .differing = 0.08);
@@ -58,7 +58,7 @@ TEST_F(SpriteBatchTest, GoesOnWithANewDeviceInTheOldOnesPlace) {
   for (QImage& picture : pictures) {
     place.emplace(32, 32);
     batch.Begin(*place);
-    batch.DrawText("X", {0, 32, 0, 32}, 5, KvColorRGBA::c_WHITE, 0, {"Arial", 30});
+    batch.DrawText("X", {0, 32, 0, 32}, ETextAlignment::Center, KvColorRGBA::c_WHITE, 0, {"Arial", 30});
     batch.End();
     picture = place->Present();
   }
@@ -86,10 +86,11 @@ TEST_F(SpriteBatchTest, AlignsInTheRectangle) {
   EXPECT_EQ(batch.Measure("Hi\nH", format).x, size.x);
 
   const struct {
-    uint32_t alignment;
+    ETextAlignment alignment;
     int left, top;  // of the text
-  } cases[] = {
-      {0, 0, 0}, {5, (96 - int(size.x)) / 2, (48 - int(size.y)) / 2}, {10, 96 - int(size.x), 48 - int(size.y)}};
+  } cases[] = {{ETextAlignment::TopLeft, 0, 0},
+               {ETextAlignment::Center, (96 - int(size.x)) / 2, (48 - int(size.y)) / 2},
+               {ETextAlignment::BottomRight, 96 - int(size.x), 48 - int(size.y)}};
   for (const auto& c : cases) {
     device.Clear(*device.GetTargets().colors[0], {0, 0, 0, 1});
     batch.Begin(device);
@@ -113,7 +114,7 @@ TEST_F(SpriteBatchTest, PutsStatesBackAndStaysBehindWhatIsNearer) {
   device.Clear(*device.GetTargets().depthStencil, EClear::Depth, 0.5f, 0);
   const QImage before = device.Present();
   batch.Begin(device);
-  batch.DrawText("Hidden", {0, 96, 0, 48}, 5, KvColorRGBA::c_WHITE, 0.6f, {"Arial", 16});
+  batch.DrawText("Hidden", {0, 96, 0, 48}, ETextAlignment::Center, KvColorRGBA::c_WHITE, 0.6f, {"Arial", 16});
   batch.End();
   EXPECT_EQ(device.Present(), before);
   EXPECT_EQ(device.GetDepthStencil(), mine);
