@@ -25,6 +25,7 @@ class KvTransformation : public KvObservable {
   const CbVector3f& GetScalingPivot() const { return scalingPivot_; }
   CbMatrix4Rf GetMatrix() const;  // the local matrix
 
+  void Reset() { *this = KvTransformation(); }  // to the identity, with both pivots at the origin
   void SetTranslation(const CbVector3f& translation);
   void SetRotation(const CbMatrix4Rf& rotation);  // its upper 3 x 3
   void SetScaling(float factor) { SetScaling(CbVector3f{factor, factor, factor}); }

@@ -122,14 +122,28 @@ std::optional<SMassProperties> ComputeMassProperties(const CTriangulation& mesh)
 }
 
 void ComputeNormals(CTriangulation& mesh) {
-  const auto positions = mesh.GetPositions();
-  std::vector<CbVector3f>& normals = mesh.GetOrCreate(Attributes::Normal);
-  std::fill(normals.begin(), normals.end(), CbVector3f{});
+  mesh.GetOrCreate(Attributes::Normal) = ComputeNormals(mesh, mesh.GetPositions());
+}
+
+std::vector<CbVector3f> ComputeNormals(const CTriangulation& mesh, std::span<const CbVector3f> positions) {
+  std::vector<CbVector3f> normals(positions.size());
   for (const auto& triangle : mesh.GetTriangles()) {
     const CbVector3f normal = GetAreaNormal(positions, triangle);
     for (uint32_t vertex : triangle) normals[vertex] += normal;
   }
   for (CbVector3f& normal : normals) normal = normal.GetNormalized();
+  return normals;
+}
+
+void SmoothNormals(const CTriangulation& mesh, std::span<CbVector3f> normals) {
+  constexpr float c_ownWeight = 4;
+  std::vector<CbVector3f> sums(normals.size());
+  for (const auto& [a, b, c] : mesh.GetTriangles()) {
+    sums[a] += normals[b] + normals[c];
+    sums[b] += normals[a] + normals[c];
+    sums[c] += normals[a] + normals[b];
+  }
+  for (size_t i = 0; i < sums.size(); ++i) normals[i] = (c_ownWeight * normals[i] + sums[i]).GetNormalized();
 }
 
 void IdentifyNormalSets(CTriangulation& mesh, float angle) {

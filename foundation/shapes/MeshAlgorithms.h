@@ -46,6 +46,11 @@ std::optional<SMassProperties> ComputeMassProperties(const CTriangulation&);
 
 /// Writes the attribute "normal": per vertex the mean of its triangles, weighted by area.
 void ComputeNormals(CTriangulation&);
+/// These normals for the same triangles over any positions; zero at a vertex without area around it.
+std::vector<CbVector3f> ComputeNormals(const CTriangulation&, std::span<const CbVector3f> positions);
+/// One step of smoothing, for one normal a vertex: it counts four times as much as each of its neighbours in each
+/// triangle that they share.
+void SmoothNormals(const CTriangulation&, std::span<CbVector3f> normals);
 
 /// Writes the attribute "normalSet": triangles joined by edges that are bent by less than the angle share a number.
 void IdentifyNormalSets(CTriangulation&, float angle = 0.523598776f);

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "foundation/base/StreamBinary.h"
+#include "foundation/shapes/MeshAlgorithms.h"
 #include "foundation/shapes/Triangulation.h"
 #include "view3d/mesh/Mesh.h"
 
@@ -75,25 +76,12 @@ void KvMeshOperatorNormal::computeFaceNormals() {
 }
 
 void KvMeshOperatorNormal::computeVertexNormals() {
-  computeFaceNormals();
-  const auto triangles = getTriangulation().GetTriangles();
-  vertexNormals_.assign(getTriangulation().GetVertexCount(), {});
-  for (size_t i = 0; i < triangles.size(); ++i) {
-    for (const uint32_t corner : triangles[i]) vertexNormals_[corner] += faceNormals_[i];
-  }
-  for (CbVector3f& normal : vertexNormals_) normal = normal.GetNormalized();
+  vertexNormals_ = Geometry::ComputeNormals(getTriangulation(), getTriangulation().GetPositions());
   growDirtyVertices();
 }
 
-// A vertex counts four times as much as each of its neighbours in each triangle that they share.
 void KvMeshOperatorNormal::smoothVertexNormals() {
-  std::vector<CbVector3f> sums(vertexNormals_.size());
-  for (const auto& [a, b, c] : getTriangulation().GetTriangles()) {
-    sums[a] += vertexNormals_[b] + vertexNormals_[c];
-    sums[b] += vertexNormals_[a] + vertexNormals_[c];
-    sums[c] += vertexNormals_[a] + vertexNormals_[b];
-  }
-  for (size_t i = 0; i < sums.size(); ++i) vertexNormals_[i] = (4 * vertexNormals_[i] + sums[i]).GetNormalized();
+  Geometry::SmoothNormals(getTriangulation(), vertexNormals_);
   growDirtyVertices();
 }
 

@@ -123,7 +123,7 @@ class KvSceneObject : public KvSceneObjectBase {
   const CbVector3f& GetRotationPivot() const { return transformation_.GetRotationPivot(); }
   void SetRotationPivot(const CbVector3f& pivot);
   void Center();  ///< puts the rotation pivot into the middle of the bounding sphere
-  virtual void Reset() { transformation_ = KvTransformation(); }
+  virtual void Reset() { transformation_.Reset(); }
 
   CbMatrix4Rf GetLocalXform() const { return transformation_.GetMatrix(); }
   CbMatrix4Rf GetWorldXform() const;
