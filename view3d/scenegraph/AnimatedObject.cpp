@@ -7,6 +7,11 @@
 
 const CbRTTI KvAnimatedObject::RTTI{"KvAnimatedObject"};
 
+std::function<std::chrono::steady_clock::time_point()>& AnimationClock() {
+  static std::function<std::chrono::steady_clock::time_point()> clock = std::chrono::steady_clock::now;
+  return clock;
+}
+
 float KvAnimationTimeFunctionSinus::func(float progress) const {
   constexpr float c_belowOne = 0.999998987f;
   const float value = 0.5f - 0.5f * std::cos(std::numbers::pi_v<float> * progress);
@@ -14,19 +19,19 @@ float KvAnimationTimeFunctionSinus::func(float progress) const {
 }
 
 KvAnimatedObject::Milliseconds KvAnimatedObject::STimer::GetElapsed() const {
-  const auto now = running ? std::chrono::steady_clock::now() - start : std::chrono::steady_clock::duration{};
+  const auto now = running ? AnimationClock()() - start : std::chrono::steady_clock::duration{};
   return std::chrono::duration_cast<Milliseconds>(before + now);
 }
 
 void KvAnimatedObject::STimer::Start() {
   if (running) return;
   running = true;
-  start = std::chrono::steady_clock::now();
+  start = AnimationClock()();
 }
 
 void KvAnimatedObject::STimer::Stop() {
   if (!running) return;
-  before += std::chrono::steady_clock::now() - start;
+  before += AnimationClock()() - start;
   running = false;
 }
 

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -23,6 +24,10 @@ struct KvAnimationTimeFunctionSinus : IAnimationTimeFunction {
   float func(float progress) const override;
 };
 
+/// The time that all animations go by. Whoever records a film frame by frame, or tests, puts another clock in its place
+/// while no animation runs.
+std::function<std::chrono::steady_clock::time_point()>& AnimationClock();
+
 /// Something that moves while its owner calls ContinueAnimation again and again.
 class KvAnimatedObject {
  public:
@@ -31,6 +36,9 @@ class KvAnimatedObject {
   KvAnimatedObject();
   virtual ~KvAnimatedObject() = default;
   virtual const CbRTTI& GetRTTI() const { return RTTI; }
+
+  /// For KvAnimationDriver::TerminateAnimations: whether the other one animates the same thing. Here: never.
+  virtual bool operator==(const KvAnimatedObject& /*other*/) const { return false; }
 
   /// One step: true while the animation goes on, false when this step has ended it.
   bool ContinueAnimation();
