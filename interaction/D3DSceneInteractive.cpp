@@ -48,6 +48,7 @@ bool KvD3DSceneInteractive::OnMousePress(EventManager::SClick click, QPoint poin
   pressed_ = control;
   pressedButton_ = click.button;
   if (click.button == Qt::LeftButton) control->ShowSelected();
+  if (click.button == Qt::LeftButton && pressed_) pressed_->OnBeginDrag(point);
   if (click.button == Qt::MiddleButton) control->ShowMouseMDown();
   if (click.button == Qt::RightButton) control->ShowMouseRDown();
   InitiateRendering();
@@ -56,6 +57,10 @@ bool KvD3DSceneInteractive::OnMousePress(EventManager::SClick click, QPoint poin
 
 bool KvD3DSceneInteractive::OnMouseMove(QPoint point, Qt::MouseButtons pressed) {
   if (pressed == Qt::NoButton) OnCaptureLost();  // a release that went elsewhere
+  if (pressedButton_ == Qt::LeftButton && pressed_) {
+    pressed_->OnDrag(point);
+    InitiateRendering();
+  }
   if (pressedButton_ != Qt::NoButton) return true;
   if (viewModes_.IsDragging()) return viewModes_.OnMove(point);
   if (pressed != Qt::NoButton) return false;

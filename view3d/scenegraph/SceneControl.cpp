@@ -3,14 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "view3d/scenegraph/SceneControlGroup.h"
-
 const CbRTTI KvSceneControl::RTTI{
     "KvSceneControl", {&KvSceneObjectBase::RTTI, &KvAnimatedObject::RTTI}, CreateObject<KvSceneControl>};
 
 KvSceneControl::~KvSceneControl() {
   NotifyDestroyed();
-  if (parent_) parent_->unlink(*this);
+  if (parent_) parent_->onChildDestroyed(*this);
 }
 
 void KvSceneControl::SetPosition(const QPoint& position) {
@@ -59,23 +57,28 @@ KvColorRGBA KvSceneControl::withParentOpacity(KvColorRGBA color) const {
   return {(color.value & 0x00FFFFFF) | alpha << 24};
 }
 
-bool KvSceneControl::IsChildOf(const KvSceneControlGroup& group) const {
+bool KvSceneControl::IsChildOf(const KvSceneControl& ancestor) const {
   const KvSceneControl* parent = parent_;
-  while (parent && parent != &group) parent = parent->parent_;
+  while (parent && parent != &ancestor) parent = parent->parent_;
   return parent != nullptr;
+}
+
+CbVector2f KvSceneControl::getRotationCenterInPixels() const {
+  return rotationCenter_ * CbVector2f{static_cast<float>(size_.width()), static_cast<float>(size_.height())};
+}
+
+CbVector2f KvSceneControl::toLocal(const QPoint& point) const {
+  const QPoint fromCorner = point - GetAbsolutePosition();
+  const CbVector2f centre = getRotationCenterInPixels();
+  const CbVector2f d = CbVector2f{static_cast<float>(fromCorner.x()), static_cast<float>(fromCorner.y())} - centre;
+  const float cosine = std::cos(rotation_), sine = std::sin(rotation_);
+  return CbVector2f{d.x * cosine + d.y * sine, d.y * cosine - d.x * sine} + centre;
 }
 
 KvSceneControl* KvSceneControl::IsOverControl(const QPoint& point) {
   if (!IsVisible() || !IsPickable() || size_.isEmpty()) return nullptr;
-  // The point turned back about the rotation centre.
-  const QPoint fromCorner = point - GetAbsolutePosition();
-  const CbVector2f size{static_cast<float>(size_.width()), static_cast<float>(size_.height())};
-  const CbVector2f centre = rotationCenter_ * size;
-  const CbVector2f d = CbVector2f{static_cast<float>(fromCorner.x()), static_cast<float>(fromCorner.y())} - centre;
-  const float cosine = std::cos(rotation_), sine = std::sin(rotation_);
-  const CbVector2f place = CbVector2f{d.x * cosine + d.y * sine, d.y * cosine - d.x * sine} + centre;
-
-  const CbVector2f uv{place.x / size.x, place.y / size.y};
+  const CbVector2f place = toLocal(point);
+  const CbVector2f uv{place.x / static_cast<float>(size_.width()), place.y / static_cast<float>(size_.height())};
   if (uv.x < 0 || uv.y < 0 || uv.x >= 1 || uv.y >= 1) return nullptr;
   return ignoresTransparency_ || !isPixelTransparent(uv.x, uv.y) ? this : nullptr;
 }

@@ -9,11 +9,9 @@
 #include "view3d/scenegraph/AnimatedObject.h"
 #include "view3d/scenegraph/SceneObjectBase.h"
 
-class KvSceneControlGroup;
-
 /// A flat rectangle of the overlay in front of a scene, in pixels from the top left. This base draws nothing.
 ///
-/// A control in a group belongs to that group; deleting it takes it out of the group. Messages: Resized (size or
+/// A control belongs to its parent; deleting it takes it out of there. Messages: Resized (size or
 /// rotation), Moved, ZOrder.
 class KvSceneControl : public KvSceneObjectBase, public KvAnimatedObject {
  public:
@@ -27,6 +25,7 @@ class KvSceneControl : public KvSceneObjectBase, public KvAnimatedObject {
   QPoint GetAbsolutePosition() const;  ///< in the picture
   const QSize& GetSize() const { return size_; }
   void SetSize(const QSize& size);
+  void SetSize(int width, int height) { SetSize(QSize(width, height)); }
   float GetRotation() const { return rotation_; }  ///< in radians, clockwise about the rotation centre
   void SetRotation(float angle);
   const CbVector2f& GetRotationCenter() const { return rotationCenter_; }  ///< as a part of the size
@@ -42,9 +41,9 @@ class KvSceneControl : public KvSceneObjectBase, public KvAnimatedObject {
   void SetRelOpacity(float opacity);
   float GetParentRelativeOpacity() const;  ///< of the control and all controls around it together
 
-  KvSceneControlGroup* GetParent() const { return parent_; }
-  void SetParent(KvSceneControlGroup* parent) { parent_ = parent; }
-  bool IsChildOf(const KvSceneControlGroup& group) const;
+  KvSceneControl* GetParent() const { return parent_; }  ///< a group, a slider, a carousel
+  void SetParent(KvSceneControl* parent) { parent_ = parent; }
+  bool IsChildOf(const KvSceneControl& ancestor) const;
   virtual bool Exists(const KvSceneControl& control) const { return &control == this; }
   uint32_t GetID() const { return id_; }  ///< free for the owner
   void SetID(uint32_t id) { id_ = id; }
@@ -64,6 +63,10 @@ class KvSceneControl : public KvSceneObjectBase, public KvAnimatedObject {
   virtual void ShowMouseRDown() {}
   virtual void OnLeftClick(int /*clicks*/) {}
   virtual void OnReleaseSelection() {}
+  /// The left button went down on the control, after ShowSelected; then each move until it is released, wherever the
+  /// mouse goes. Points are pixels of the picture.
+  virtual void OnBeginDrag(const QPoint& /*point*/) {}
+  virtual void OnDrag(const QPoint& /*point*/) {}
 
   void SetForceInit(bool force) override;  ///< a wish for initialisation reaches all groups above
 
@@ -71,7 +74,12 @@ class KvSceneControl : public KvSceneObjectBase, public KvAnimatedObject {
   virtual void onReposition() {}
   virtual void onResize() {}
   virtual bool isPixelTransparent(float /*u*/, float /*v*/) const { return false; }
+  /// A control that has this one as its parent is being destroyed.
+  virtual void onChildDestroyed(KvSceneControl& /*child*/) {}
   KvColorRGBA withParentOpacity(KvColorRGBA color) const;
+  CbVector2f getRotationCenterInPixels() const;  ///< from the control's corner
+  /// A point of the picture, turned back about the rotation centre, in pixels from the control's corner.
+  CbVector2f toLocal(const QPoint& point) const;
 
  private:
   KvColorRGBA color_ = KvColorRGBA::c_WHITE;
@@ -79,7 +87,7 @@ class KvSceneControl : public KvSceneObjectBase, public KvAnimatedObject {
   QPoint position_;
   QSize size_{50, 50};
   int zIndex_ = 0;
-  KvSceneControlGroup* parent_ = nullptr;
+  KvSceneControl* parent_ = nullptr;
   CbVector2f rotationCenter_;
   float rotation_ = 0;
   float depth_ = 0;

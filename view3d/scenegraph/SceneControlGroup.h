@@ -41,9 +41,10 @@ class KvSceneControlGroup : public KvSceneControl {
   void Serialize(CbStreamWriteBinary& stream) const override;
   void Serialize(CbStreamReadBinary& stream) override;
 
- private:
-  friend class KvSceneControl;
+ protected:
+  void onChildDestroyed(KvSceneControl& child) override { unlink(child); }
 
+ private:
   void add(std::unique_ptr<KvSceneControl> control);
   void insertSorted(KvSceneControl& control);
   void unlink(KvSceneControl& control);
