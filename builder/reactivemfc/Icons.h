@@ -8,6 +8,9 @@ namespace ReactiveMFC {
 /// A picture by its name: sharp at every size and scale, fit for light and dark windows. Unknown names give an empty
 /// icon.
 ///
+/// Each is the file icons/16/NAME.svg, in the colours that Icons.cpp lists. Straight lines on that grid blur at 24
+/// pixels, so pictures that have many also stand in icons/24.
+///
 /// Commands: New Open OpenJob Close Save SaveAs ExportPlatform Preferences Help About Exit CheckForUpdates;
 ///   TogglePreview ViewDefault ViewFront ViewBack ViewTop ViewBottom ViewLeft ViewRight ToggleColumns ToggleBaseplates
 ///   TogglePerspective; DragModel RotateModel AlignModel SimulateCollisions NestModels ArrangeModels TurnModels
