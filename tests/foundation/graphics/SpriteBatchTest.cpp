@@ -103,7 +103,8 @@ TEST_F(SpriteBatchTest, AlignsInTheRectangle) {
         if (qRed(image.pixel(x, y)) > 64) drawn |= QRect(x, y, 1, 1);
       }
     }
-    EXPECT_TRUE(QRect(c.left, c.top, int(size.x), int(size.y)).contains(drawn)) << "alignment " << c.alignment;
+    EXPECT_TRUE(QRect(c.left, c.top, int(size.x), int(size.y)).contains(drawn))
+        << "alignment " << static_cast<int>(c.alignment);
   }
 }
 
