@@ -100,10 +100,10 @@ CEffect::CEffect(CDevice& device) : device_(device) {}
 
 CEffect::~CEffect() = default;
 
-bool CEffect::Load(uint32_t id) {
+bool CEffect::Load(std::string_view name) {
   Unload();
   return std::ranges::any_of(Folders(), [&](const QString& folder) {
-    const QString path = folder + "/" + QString::number(id) + ".effect";
+    const QString path = folder + "/" + QString::fromUtf8(name.data(), qsizetype(name.size())) + ".effect";
     return QFile::exists(path) && LoadFile(path);
   });
 }

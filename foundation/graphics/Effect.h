@@ -16,7 +16,7 @@ struct SEffectFile;
 struct STechnique;
 
 /// Tells the devices of this process where effects are: a folder, also one of the program's resources (":/..."), with
-/// `<id>.effect` and the GLSL files they name. Folders are searched in the order they came.
+/// `<name>.effect` and the GLSL files they name. Folders are searched in the order they came.
 void RegisterEffectFolder(const QString& folder);
 
 /// Programs with the buffers and textures they read, chosen by the name of a technique. It sets no render state.
@@ -29,7 +29,7 @@ class CEffect {
   ~CEffect();
 
   /// All return false when there is no such effect or its technique file is faulty.
-  bool Load(uint32_t id);
+  bool Load(std::string_view name);
   bool LoadFile(const QString& path);
   bool LoadText(std::string_view text);
   bool IsValid() const { return file_ != nullptr; }

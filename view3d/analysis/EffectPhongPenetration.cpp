@@ -104,7 +104,7 @@ void KvEffectPhongPenetration::Update(KvObservable& observable, EMessage message
 }
 
 void KvEffectPhongPenetration::enableRenderStates(Graphics::CDevice& device, KvRenderStates& states,
-                                                  uint32_t stencilReference, uint32_t /*step*/) {
+                                                  uint32_t stencilReference, EStep /*step*/) {
   states.Enable(device, stencilReference);
 }
 
@@ -149,11 +149,11 @@ void KvEffectPhongPenetration::DrawShader(Graphics::CDevice& device, KvSceneObje
   const Graphics::SStencilFace empty{.pass = EStencilOperation::Zero};
   depthStencil.SetFrontFace(empty);
   depthStencil.SetBackFace(empty);
-  enableRenderStates(device, states, 0, 0);
+  enableRenderStates(device, states, 0, EStep::DrawObject);
   draw(mode_ == EPenetrationMode::Outside);
 
-  // Count the volumes' faces behind it: inside, one more of them looks away than looks here. Unlike the faces before
-  // it, these are all drawn when the eye itself is inside.
+  // Count the volumes' faces behind the object: behind a point inside lies one back face more than front faces.
+  // Counting those in front of it would fail with the eye inside a volume.
   object->EndDraw(device);
   {
     const auto begin = qScopeGuard([&] { object->BeginDraw(device); });
@@ -166,7 +166,7 @@ void KvEffectPhongPenetration::DrawShader(Graphics::CDevice& device, KvSceneObje
     count.SetDepthFunc(EComparisonFunction::LessEqual);
     count.SetFrontFace({.depthFail = EStencilOperation::Decrement});
     count.SetBackFace({.depthFail = EStencilOperation::Increment});
-    enableRenderStates(device, counting, 0, 1);
+    enableRenderStates(device, counting, 0, EStep::CountVolumes);
     drawPenetratingObjects(device);
   }
 
@@ -176,7 +176,7 @@ void KvEffectPhongPenetration::DrawShader(Graphics::CDevice& device, KvSceneObje
   const Graphics::SStencilFace equal{.function = EComparisonFunction::Equal};
   depthStencil.SetFrontFace(equal);
   depthStencil.SetBackFace(equal);
-  enableRenderStates(device, states, 1, 2);
+  enableRenderStates(device, states, 1, EStep::DrawInside);
   draw(mode_ == EPenetrationMode::Inside);
 }
 

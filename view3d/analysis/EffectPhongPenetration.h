@@ -61,9 +61,14 @@ class KvEffectPhongPenetration : public KvEffectPhong {
   using KvEffectPhong::Update;
 
  protected:
-  /// Steps: 0 first colours, 1 counting, 2 second colours.
+  enum class EStep : uint32_t {
+    DrawObject = 0,    ///< all of it, and its stencil count becomes 0
+    CountVolumes = 1,  ///< the stencil counts the volumes around each point of the object
+    DrawInside = 2,    ///< the object again, where the count is 1
+  };
+
   virtual void enableRenderStates(Graphics::CDevice& device, KvRenderStates& states, uint32_t stencilReference,
-                                  uint32_t step);
+                                  EStep step);
 
  private:
   struct SVolume {

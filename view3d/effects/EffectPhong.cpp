@@ -20,7 +20,7 @@ const CbRTTI KvEffectPhong::RTTI{"KvEffectPhong", {&KvEffect::RTTI}, CreateObjec
 
 namespace {
 
-constexpr uint32_t c_resource = 1001;
+constexpr EEffectResource c_resource = EEffectResource::Phong;
 
 struct STransformations {  // block cbTransformations
   CbMatrix4Rf world, worldIT, worldView, worldViewIT, worldViewProj;

@@ -21,7 +21,7 @@ static_assert(sizeof(SSimple) == 80);
 
 }  // namespace
 
-KvEffectSimple::KvEffectSimple() : KvEffect("effect simple") { SetEffectResource(1600); }
+KvEffectSimple::KvEffectSimple() : KvEffect("effect simple") { SetEffectResource(EEffectResource::Simple); }
 
 KvEffectSimple::KvEffectSimple(KvSceneObject& owner, ETechnique technique) : KvEffectSimple() {
   SetSceneGraph(owner.GetSceneGraph());

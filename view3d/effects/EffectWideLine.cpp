@@ -24,7 +24,9 @@ static_assert(sizeof(SWideLine) == 112);
 
 }  // namespace
 
-KvEffectWideLine::KvEffectWideLine(const QString& name) : KvEffect(name) { SetEffectResource(1500); }
+KvEffectWideLine::KvEffectWideLine(const QString& name) : KvEffect(name) {
+  SetEffectResource(EEffectResource::WideLine);
+}
 
 void KvEffectWideLine::DrawShader(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
                                   KvShaderProperty* property) {

@@ -74,7 +74,7 @@ struct KvEffectTransparencyDepthPeelingSRT::SLayers {
 
 KvEffectTransparencyDepthPeelingSRT::KvEffectTransparencyDepthPeelingSRT()
     : KvEffectTransparency("effect transparency depth peeling srt") {
-  SetEffectResource(1202);
+  SetEffectResource(EEffectResource::DepthPeelingSRT);
 }
 
 KvEffectTransparencyDepthPeelingSRT::~KvEffectTransparencyDepthPeelingSRT() = default;

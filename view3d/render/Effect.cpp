@@ -32,11 +32,11 @@ KvEffect::KvEffect(const QString& name) {
 
 KvEffect::~KvEffect() = default;
 
-void KvEffect::SetEffectString(const QString& text) { setSource(ESource::Text, 0xFFFFFFFF, text); }
-void KvEffect::SetEffectFile(const QString& path) { setSource(ESource::File, 0xFFFFFFFF, path); }
-void KvEffect::SetEffectResource(uint32_t id) { setSource(ESource::Resource, id, {}); }
+void KvEffect::SetEffectString(const QString& text) { setSource(ESource::Text, EEffectResource::None, text); }
+void KvEffect::SetEffectFile(const QString& path) { setSource(ESource::File, EEffectResource::None, path); }
+void KvEffect::SetEffectResource(EEffectResource resource) { setSource(ESource::Resource, resource, {}); }
 
-void KvEffect::setSource(ESource source, uint32_t resource, const QString& text) {
+void KvEffect::setSource(ESource source, EEffectResource resource, const QString& text) {
   source_ = source;
   resource_ = resource;
   text_ = text;
@@ -54,7 +54,7 @@ bool KvEffect::load() {
     case ESource::Text:
       return effect_->LoadText(text_.toStdString());
     case ESource::Resource:
-      return effect_->Load(resource_);
+      return effect_->Load(GetEffectFileName(resource_));
     case ESource::File:
       return effect_->LoadFile(text_);
     case ESource::None:

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <typeindex>
 
+#include "view3d/render/EffectResource.h"
 #include "view3d/render/Shader.h"
 
 namespace Graphics {
@@ -25,10 +26,10 @@ class KvEffect : public KvShader {
 
   const CbRTTI& GetRTTI() const override { return RTTI; }
 
-  /// Text of a technique file, path of one, or the number of one of the library's own effects.
+  /// Text of a technique file, path of one, or one of the library's own effects.
   virtual void SetEffectString(const QString& text);
   virtual void SetEffectFile(const QString& path);
-  virtual void SetEffectResource(uint32_t id);
+  virtual void SetEffectResource(EEffectResource resource);
 
   /// 1 when the effect could not be loaded.
   int32_t Init(Graphics::CDevice& device) override;
@@ -76,7 +77,7 @@ class KvEffect : public KvShader {
  private:
   enum class ESource { None, Text, Resource, File };
 
-  void setSource(ESource source, uint32_t resource, const QString& text);
+  void setSource(ESource source, EEffectResource resource, const QString& text);
   bool load();
   std::shared_ptr<Graphics::CBuffer> fillSharedBuffer(Graphics::CDevice& device, std::type_index type,
                                                       const void* record, size_t size);
@@ -85,6 +86,6 @@ class KvEffect : public KvShader {
   std::shared_ptr<Graphics::CEffect> effect_;
   bool hasFailed_ = false;  // and would fail again
   ESource source_ = ESource::None;
-  uint32_t resource_ = 0xFFFFFFFF;
+  EEffectResource resource_ = EEffectResource::None;
   QString text_;  // the technique file or its path
 };

@@ -25,18 +25,18 @@ TEST(Effects, AllTechniquesCompile) {
     phong.push_back(base + "_TransparencyDepthPeelingSRTDrawColors");
   }
   const struct {
-    uint32_t id;
+    EEffectResource id;
     std::vector<std::string> techniques;
-  } effects[] = {
-      {1001, phong},
-      {1202, {"TransparencyDepthPeelingSingleRTCompositing"}},
-      {1500, {"WideLine", "WideLineVC"}},
-      {1600, {"PositionColor", "PositionClipColor", "PositionClipColorTexture", "PositionClipDepthTexture"}}};
+  } effects[] = {{EEffectResource::Phong, phong},
+                 {EEffectResource::DepthPeelingSRT, {"TransparencyDepthPeelingSingleRTCompositing"}},
+                 {EEffectResource::WideLine, {"WideLine", "WideLineVC"}},
+                 {EEffectResource::Simple,
+                  {"PositionColor", "PositionClipColor", "PositionClipColorTexture", "PositionClipDepthTexture"}}};
   Graphics::CDevice device(1, 1);
   testing::internal::CaptureStderr();  // where programs that don't compile are reported
   for (const auto& [id, techniques] : effects) {
     const std::shared_ptr<Graphics::CEffect> effect = device.CreateEffect();
-    EXPECT_TRUE(effect->Load(id)) << id;
+    EXPECT_TRUE(effect->Load(GetEffectFileName(id))) << GetEffectFileName(id);
     for (const std::string& technique : techniques) EXPECT_TRUE(effect->SetTechnique(technique)) << technique;
   }
   EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
@@ -47,12 +47,12 @@ TEST(Effects, FailToLoadOnceAndDrawNothing) {
   KvSceneGraph graph;
   auto& effect = graph.AppendViewItem(std::make_unique<KvEffect>("test"));
   EXPECT_EQ(effect.Init(device), 1) << "no source";
-  effect.SetEffectResource(4711);
+  effect.SetEffectResource(EEffectResource{4711});
   EXPECT_EQ(effect.Init(device), 1);
   EXPECT_TRUE(effect.GetForceInit());
   KvSceneObject object;
   effect.DrawShader(device, &object, 0, nullptr);
-  effect.SetEffectResource(1600);
+  effect.SetEffectResource(EEffectResource::Simple);
   EXPECT_EQ(effect.Init(device), 0);
   EXPECT_FALSE(effect.GetForceInit());
   effect.Release();
