@@ -2,6 +2,7 @@
 
 #include <QFile>
 #include <algorithm>
+#include <cctype>
 #include <sstream>
 
 namespace Graphics {
@@ -37,6 +38,12 @@ struct SName {
   std::vector<std::string> defines;
 };
 
+/// Without the leading "_", unless a digit would come first then.
+std::string GetDefineName(const std::string& alternative) {
+  const bool isSuffix = alternative.starts_with('_') && std::isalpha(static_cast<unsigned char>(alternative[1]));
+  return isSuffix ? alternative.substr(1) : alternative;
+}
+
 /// All combinations of a pattern like "Phong{,VC}{T5}"; none when a brace is missing.
 std::vector<SName> Expand(const std::string& pattern) {
   std::vector<SName> names(1);
@@ -51,7 +58,7 @@ std::vector<SName> Expand(const std::string& pattern) {
       for (const std::string& alternative : FindAlternatives(pattern.substr(open + 1, close - open - 1))) {
         next.push_back(name);
         next.back().name += alternative;
-        if (!alternative.empty()) next.back().defines.push_back(alternative.substr(alternative[0] == '_'));
+        if (!alternative.empty()) next.back().defines.push_back(GetDefineName(alternative));
       }
     }
     names = std::move(next);
@@ -84,13 +91,32 @@ bool AppendSource(const QString& folder, const std::string& file, std::vector<QS
   return true;
 }
 
+/// A technique file with the files in place that it includes; nothing when one is missing.
+std::optional<std::string> PutInIncludes(std::string_view text, const QString& folder) {
+  std::string whole;
+  std::istringstream lines{std::string(text)};
+  for (std::string line; std::getline(lines, line);) {
+    std::string keyword, name;
+    std::istringstream(line) >> keyword >> name;
+    if (keyword == "include") {
+      QFile included(folder + "/" + QString::fromStdString(name));
+      if (!included.open(QIODevice::ReadOnly)) return {};
+      line = included.readAll().toStdString();
+    }
+    whole += line + "\n";
+  }
+  return whole;
+}
+
 }  // namespace
 
 std::optional<SEffectFile> SEffectFile::Parse(std::string_view text, const QString& folder) {
   SEffectFile file;
   file.folder = folder;
   std::string program;
-  std::istringstream lines{std::string(text)};
+  const std::optional<std::string> whole = PutInIncludes(text, folder);
+  if (!whole) return {};
+  std::istringstream lines(*whole);
   for (std::string line; std::getline(lines, line);) {
     std::istringstream words(line);
     std::string keyword;

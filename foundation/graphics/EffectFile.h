@@ -31,13 +31,15 @@ struct STechnique {
 
 /// A technique file. Line by line:
 ///
+///     include   lit_surface.effect                           the lines of that file, which includes none itself
 ///     blocks    cbTransformations cbMaterialPhong            names of constant blocks
 ///     texture   texDepth point clamp                         name; point, linear or linear-point; clamp or repeat
 ///     program   phong                                        phong.vert, phong.frag and perhaps phong.geom
 ///     technique Phong{,VC,VCMultAlpha}{T10}  [passes 2]      techniques of the program above
 ///
 /// Braces list alternatives, and the technique line stands for every combination. An alternative that is not empty is
-/// defined in the program under its name without a leading "_". T5, T9 and T10 are the suffixes of transparent objects.
+/// defined in the program under its name without a leading "_" ("_1" stays as it is). T5, T9 and T10 are the
+/// suffixes of transparent objects.
 struct SEffectFile {
   struct STexture {
     std::string name, filter, wrap;

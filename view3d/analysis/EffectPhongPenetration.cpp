@@ -238,7 +238,7 @@ void KvEffectPhongPenetration::SVolume::UpdatePlanes() {
 
 std::optional<bool> KvEffectPhongPenetration::findPlace(KvSceneObject& object) {
   const KvBoundingBox3D& box = object.GetBoundingBox();
-  if (!box.IsValid()) return {};
+  if (!box.IsValid() || (additionalEffect_ && additionalEffect_->MovesVertices())) return {};
   const CbMatrix4Rf world = object.GetWorldXform();
   uint32_t around = 0;
   for (SVolume& volume : penetrating_) {

@@ -2,11 +2,14 @@
 
 #include <string>
 
-#include "view3d/render/Effect.h"
+#include "view3d/effects/EffectLit.h"
 
-/// Lit surfaces: up to 8 directional lights from the object's groups, nearest group first, and a highlight of the
-/// first. The colours come from a KvPropertyPhong; with any other property they are its defaults.
-class KvEffectPhong : public KvEffect {
+/// Lit surfaces with a highlight of the first light. The colours come from a KvPropertyPhong; with any other property
+/// they are its defaults.
+///
+/// A descendant passes its SFamily to the constructor and adds its own block in setEffectConstants. Its programs
+/// include phong_vertex.glsl and phong_fragment.glsl.
+class KvEffectPhong : public KvEffectLit {
  public:
   static const CbRTTI RTTI;
 
@@ -15,22 +18,23 @@ class KvEffectPhong : public KvEffect {
 
   const CbRTTI& GetRTTI() const override { return RTTI; }
 
-  using KvEffect::DrawShader;
-  void DrawShader(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
-                  KvShaderProperty* property) override;
-
-  void Serialize(CbStreamWriteBinary& stream) const override;
-  void Serialize(CbStreamReadBinary& stream) override;
-
  protected:
+  /// The techniques of a descendant.
+  struct SFamily {
+    EEffectResource resource;
+    const char* technique;        ///< what their names begin with
+    bool hasVertexAlpha = false;  ///< there are "VCMultAlpha" techniques besides the "VC" ones
+  };
+
+  KvEffectPhong(const QString& name, const SFamily& family);
+
+  /// Here: the family's name and the vertex colour suffix.
+  std::string getTechniqueName(const KvSceneObject& object, const KvShaderProperty* property) const override;
+  /// "VC", "VCMultAlpha" or nothing.
+  std::string getVertexColorSuffix(const KvSceneObject& object, const KvShaderProperty* property) const;
   void setEffectConstants(Graphics::CDevice& device, KvSceneObject& object, uint32_t attribute,
                           KvShaderProperty* property) override;
-  virtual void setLightSources(Graphics::CDevice& device, KvSceneObject& object);
-  /// Appends what the scene's transparency renderer wants to the technique's name, and gives the effect what that
-  /// reads. False when the object is not to be drawn in the pass in progress.
-  virtual bool setTransparencyConstants(Graphics::CDevice& device, const KvShaderProperty* property,
-                                        std::string& technique);
 
  private:
-  static void hideBackFaces(Graphics::CDevice& device, KvSceneObject& object, const KvShaderProperty* property);
+  SFamily family_;
 };

@@ -31,22 +31,6 @@ CbVector3f ReadElement(const KvMeshVertexBuffer& vertices, uint32_t vertex, Grap
   return value;
 }
 
-// Whether all of it lies beyond one side of the picture. Near and far plane don't count: volumes whose faces are only
-// counted are drawn beyond them, too.
-bool IsBesidePicture(const Graphics::CDevice& device, const KvBoundingSphere& sphere) {
-  if (!sphere.IsValid()) return false;
-  const CbMatrix4Rf toClip = device.GetTransform(Graphics::ETransform::WorldViewProjection).GetTransposed();
-  const CbVector3f w = toClip.GetRow(3);
-  for (int axis = 0; axis < 2; ++axis) {
-    for (const float side : {-1.0f, 1.0f}) {
-      const CbVector3f inwards = w + toClip.GetRow(axis) * side;
-      const float distance = Dot(inwards, sphere.GetCenter()) + toClip.m[3][3] + toClip.m[axis][3] * side;
-      if (distance < -inwards.Length() * sphere.GetRadius()) return true;
-    }
-  }
-  return false;
-}
-
 }  // namespace
 
 // Drawing
@@ -72,13 +56,30 @@ int32_t KvMeshObject::Release() {
 bool KvMeshObject::IsEmpty() const { return !GetForceInit() && mesh_.GetVertexCount() == 0; }
 
 int32_t KvMeshObject::DrawGeometry(Graphics::CDevice& device) {
-  if (!IsBesidePicture(device, GetBoundingSphere())) buffers_.DrawTriangleLists(device);
+  buffers_.DrawTriangleLists(device);
   return 0;
 }
 
 int32_t KvMeshObject::DrawGeometry(Graphics::CDevice& device, uint32_t attribute) {
-  if (!IsBesidePicture(device, GetBoundingSphere())) buffers_.DrawTriangleLists(device, attribute);
+  buffers_.DrawTriangleLists(device, attribute);
   return 0;
+}
+
+// Whether all of it lies beyond one side of the picture. Near and far plane don't count: volumes whose faces are only
+// counted are drawn beyond them, too.
+bool KvMeshObject::IsBesidePicture(const Graphics::CDevice& device) {
+  const KvBoundingSphere& sphere = GetBoundingSphere();
+  if (!sphere.IsValid()) return false;
+  const CbMatrix4Rf toClip = device.GetTransform(Graphics::ETransform::WorldViewProjection).GetTransposed();
+  const CbVector3f w = toClip.GetRow(3);
+  for (int axis = 0; axis < 2; ++axis) {
+    for (const float side : {-1.0f, 1.0f}) {
+      const CbVector3f inwards = w + toClip.GetRow(axis) * side;
+      const float distance = Dot(inwards, sphere.GetCenter()) + toClip.m[3][3] + toClip.m[axis][3] * side;
+      if (distance < -inwards.Length() * sphere.GetRadius()) return true;
+    }
+  }
+  return false;
 }
 
 // Besides holes, the inside shows through hidden triangles and a second, perhaps transparent material, where the near

@@ -34,6 +34,10 @@ class KvMeshObject : public KvSceneObject {
   int32_t DrawGeometry(Graphics::CDevice& device) override;
   int32_t DrawGeometry(Graphics::CDevice& device, uint32_t attribute) override;
   bool AreBackFacesHidden(const Graphics::CDevice& device) override;
+  bool IsBesidePicture(const Graphics::CDevice& device) override;
+  const Graphics::CVertexDeclaration* GetVertexDeclaration() const override {
+    return &mesh_.GetVertexBuffer().GetVertexDeclaration();
+  }
 
  protected:
   struct SVertex {

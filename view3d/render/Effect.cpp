@@ -84,9 +84,13 @@ void KvEffect::SetTechnique(std::string_view name) {
   if (effect_) effect_->SetTechnique(name);
 }
 
+bool KvEffect::isWorthDrawing(const Graphics::CDevice& device, KvSceneObject* object) const {
+  return object && effect_ && effect_->IsValid() && (MovesVertices() || !object->IsBesidePicture(device));
+}
+
 void KvEffect::DrawShader(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
                           KvShaderProperty* property) {
-  if (!object || !effect_ || !effect_->IsValid()) return;
+  if (!isWorthDrawing(device, object)) return;
   setEffectConstants(device, *object, attribute, property);
   for (uint32_t pass = 0; pass < effect_->GetPassCount(); ++pass) {
     effect_->Apply(pass);
@@ -95,7 +99,7 @@ void KvEffect::DrawShader(Graphics::CDevice& device, KvSceneObject* object, uint
 }
 
 void KvEffect::DrawShader(Graphics::CDevice& device, KvSceneObject* object, KvShaderProperty* property) {
-  if (!object || !effect_ || !effect_->IsValid()) return;
+  if (!isWorthDrawing(device, object)) return;
   setEffectConstants(device, *object, 0, property);
   for (uint32_t pass = 0; pass < effect_->GetPassCount(); ++pass) {
     effect_->Apply(pass);

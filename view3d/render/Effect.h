@@ -79,6 +79,7 @@ class KvEffect : public KvShader {
 
   void setSource(ESource source, EEffectResource resource, const QString& text);
   bool load();
+  bool isWorthDrawing(const Graphics::CDevice& device, KvSceneObject* object) const;
   std::shared_ptr<Graphics::CBuffer> fillSharedBuffer(Graphics::CDevice& device, std::type_index type,
                                                       const void* record, size_t size);
   void bindConstants(std::string_view block, const std::shared_ptr<Graphics::CBuffer>& buffer);

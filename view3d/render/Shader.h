@@ -17,6 +17,12 @@ class KvShader : public KvSceneObject {
   void Serialize(CbStreamWriteBinary& stream) const override;
   void Serialize(CbStreamReadBinary& stream) override;
 
+  /// Whether vertices are drawn elsewhere than the mesh has them. Then no speed-up may rely on the object's bounds or
+  /// shape.
+  virtual bool MovesVertices() const { return false; }
+  /// Whether back faces of a closed, opaque mesh can be seen, as through discarded fragments.
+  virtual bool ShowsBackFaces() const { return false; }
+
   /// Draws one attribute of the object. The property may be null.
   virtual void DrawShader(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
                           KvShaderProperty* property) = 0;

@@ -27,6 +27,10 @@ struct KvRay;
 class KvRenderStates;
 class KvTrackBall;
 
+namespace Graphics {
+class CVertexDeclaration;
+}
+
 /// A 3D object with its place in the scene tree, its transformation, its bounds, and a material per state.
 ///
 /// Derived classes bring the geometry: Init, DrawGeometry for one attribute, pick and the two Compute operations. An
@@ -203,6 +207,10 @@ class KvSceneObject : public KvSceneObjectBase {
   virtual int32_t DrawGeometry(Graphics::CDevice& device);
   /// True for closed surfaces that nothing cuts open: effects leave out the back faces of opaque ones.
   virtual bool AreBackFacesHidden(const Graphics::CDevice&) { return false; }
+  /// True when nothing of the object can be in the picture under the device's transformations: effects skip it.
+  virtual bool IsBesidePicture(const Graphics::CDevice&) { return false; }
+  /// What the drawn vertices hold; null for objects that are no mesh.
+  virtual const Graphics::CVertexDeclaration* GetVertexDeclaration() const { return nullptr; }
   /// Moves the object's depth by that much, of a range from 0 to 1.
   void SetShift(float shift) { shift_ = shift; }
   void SetForceInit(bool force) override;  ///< a wish for initialisation reaches all groups above

@@ -79,6 +79,7 @@ TEST_F(PhongPenetrationTest, DrawsOnceWhatLiesInside) {
     using KvTriangulationObject::KvTriangulationObject;
     int32_t DrawGeometry(Graphics::CDevice&, uint32_t) override { return ++draws, 0; }
     using KvTriangulationObject::DrawGeometry;
+    bool IsBesidePicture(const Graphics::CDevice&) override { return false; }
     int draws = 0;
   };
   auto& model = scene.GetSceneGraph().AppendItem(
