@@ -264,6 +264,7 @@ int32_t KvGroupObject::Draw(Graphics::CDevice& device, bool transparentPass) {
 }
 
 void KvGroupObject::OnBeforeResizeBuffers(Graphics::CDevice& device) {
+  KvSceneObject::OnBeforeResizeBuffers(device);
   for (KvSceneObject* object : objects_) object->OnBeforeResizeBuffers(device);
 }
 

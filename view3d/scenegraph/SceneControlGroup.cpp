@@ -82,6 +82,7 @@ int32_t KvSceneControlGroup::Draw(Graphics::CDevice& device, bool transparentPas
 }
 
 void KvSceneControlGroup::OnBeforeResizeBuffers(Graphics::CDevice& device) {
+  KvSceneControl::OnBeforeResizeBuffers(device);
   for (KvSceneControl* control : controls_) control->OnBeforeResizeBuffers(device);
 }
 

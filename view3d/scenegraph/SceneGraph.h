@@ -3,7 +3,9 @@
 #include <array>
 #include <chrono>
 #include <functional>
+#include <map>
 #include <memory>
+#include <typeindex>
 #include <vector>
 
 #include <QPoint>
@@ -98,6 +100,14 @@ class KvSceneGraph : public KvObservable, public KvObserver {
   const std::shared_ptr<KvTransparencyManager>& GetTransparencyManager() const { return transparencyManager_; }
   void SetTransparencyManager(const std::shared_ptr<KvTransparencyManager>& manager);
   KvConstantBufferManager& GetConstantBufferManager() { return *constantBufferManager_; }
+  /// The scene's one object of that type, for effects that share targets. It lives as long as somebody holds it.
+  template <class T>
+  std::shared_ptr<T> GetSharedResource() {
+    std::weak_ptr<void>& known = sharedResources_[typeid(T)];
+    std::shared_ptr<T> resource = std::static_pointer_cast<T>(known.lock());
+    if (!resource) known = resource = std::make_shared<T>();
+    return resource;
+  }
   bool IsClippingAllowed() const { return clippingAllowed_; }
   void SetClippingAllowed(bool allowed) { clippingAllowed_ = allowed; }
 
@@ -163,6 +173,7 @@ class KvSceneGraph : public KvObservable, public KvObserver {
   std::unique_ptr<KvConstantBufferManager> constantBufferManager_;
   std::array<std::shared_ptr<KvShaderProperty>, KvSceneObject::c_stateCount> defaultProperties_;
   KvObservablePointerWeak<KvShader> defaultShader_;  ///< a view item
+  std::map<std::type_index, std::weak_ptr<void>> sharedResources_;
   bool clippingAllowed_ = true;
   std::vector<CbMatrix4Rf> matrices_;
   KvSceneObjectList selection_;  ///< outlives the groups, which unselect what they give up

@@ -12,6 +12,19 @@ void KvSceneObjectBase::SetName(const QString& name) {
   NotifyObservers(EMessage::Changed, this);
 }
 
+void KvSceneObjectBase::SetSceneGraph(KvSceneGraph* graph) {
+  sceneGraph_ = graph;
+  for (const auto& part : ownedParts_) {
+    if (part) part->SetSceneGraph(graph);
+  }
+}
+
+void KvSceneObjectBase::addOwnedPart(KvSceneObjectBase& part) {
+  std::erase_if(ownedParts_, [&](const auto& other) { return !other || other == &part; });
+  ownedParts_.emplace_back(&part);
+  part.SetSceneGraph(sceneGraph_);
+}
+
 int32_t KvSceneObjectBase::Init(Graphics::CDevice&) {
   forceInit_ = false;
   return 0;
@@ -29,7 +42,16 @@ int32_t KvSceneObjectBase::DrawAll(Graphics::CDevice& device, bool transparentPa
   return status;
 }
 
+void KvSceneObjectBase::OnBeforeResizeBuffers(Graphics::CDevice& device) {
+  for (const auto& part : ownedParts_) {
+    if (part) part->OnBeforeResizeBuffers(device);
+  }
+}
+
 int32_t KvSceneObjectBase::Release() {
+  for (const auto& part : ownedParts_) {
+    if (part) part->Release();
+  }
   SetForceInit(true);
   return 0;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "foundation/base/ClassName.h"
 #include "foundation/base/Observable.h"
@@ -42,14 +43,14 @@ class KvSceneObjectBase : public CbIClassName, public KvObservable, public KvObs
   void SetName(const QString& name) override;
 
   KvSceneGraph* GetSceneGraph() const { return sceneGraph_; }
-  virtual void SetSceneGraph(KvSceneGraph* graph) { sceneGraph_ = graph; }
+  virtual void SetSceneGraph(KvSceneGraph* graph);
 
   virtual int32_t Init(Graphics::CDevice& device);
   virtual int32_t BeginDraw(Graphics::CDevice&) { return 0; }
   virtual int32_t Draw(Graphics::CDevice&, bool /*transparentPass*/) { return 0; }
   virtual int32_t EndDraw(Graphics::CDevice&) { return 0; }
   int32_t DrawAll(Graphics::CDevice& device, bool transparentPass);
-  virtual void OnBeforeResizeBuffers(Graphics::CDevice&) {}
+  virtual void OnBeforeResizeBuffers(Graphics::CDevice& device);
   /// Gives up what Init made; the next picture calls Init again.
   virtual int32_t Release();
 
@@ -79,10 +80,16 @@ class KvSceneObjectBase : public CbIClassName, public KvObservable, public KvObs
   /// Deeper trees come from damaged records only, and reading them would overflow the stack.
   static constexpr uint32_t c_deepestGroup = 256;
 
+  /// For an effect or texture that the object owns, as a data member or through one. The part stands in no group and is
+  /// not stored; until it is destroyed it gets the object's SetSceneGraph, OnBeforeResizeBuffers and Release. Effects
+  /// initialise themselves when they draw; other parts are initialised by their owner.
+  void addOwnedPart(KvSceneObjectBase& part);
+
   bool visible_ = true;
 
  private:
   EPickability pickability_ = EPickability::All;
   KvSceneGraph* sceneGraph_ = nullptr;
   bool forceInit_ = true;
+  std::vector<KvObservablePointerWeak<KvSceneObjectBase>> ownedParts_;
 };
