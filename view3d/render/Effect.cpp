@@ -119,7 +119,7 @@ void KvEffect::setClippingConstants(Graphics::CDevice& device, KvSceneObject& ob
   const KvClipPlaneAttributes& planes = object.GetClipPlaneAttributes();
   if (object.GetSceneGraph() && object.GetSceneGraph()->IsClippingAllowed() && planes.HasClipPlanes()) {
     record.count = 1;
-    record.planes[0] = planes.GetClipPlane();
+    planes.GetClipPlane(device, record.planes[0], planes.HasClipPlane(0) ? 0 : 1);
   }
   setConstants(device, "cbClippingPlanes", record);
 }

@@ -11,6 +11,7 @@
 #include "view3d/render/EffectTransparency.h"
 #include "view3d/render/ShaderProperty.h"
 #include "view3d/render/TransparencyManager.h"
+#include "view3d/scenegraph/ClipPlaneObject.h"
 #include "view3d/scenegraph/PickInfo.h"
 
 KvSceneGraph::KvSceneGraph() : constantBufferManager_(std::make_unique<KvConstantBufferManager>()) {
@@ -272,7 +273,22 @@ bool KvSceneGraph::pick(const CbMatrix4Rf& worldToRay, const KvRay& ray, const K
   hits.Reset();
   matrices_ = {worldToRay};
   objects_.pick(ray, camera, hits, options);
+  ConsiderClippingPlanes(camera, hits);
   return std::any_of(hits.begin(), hits.end(), [](const auto& hit) { return hit->GetHit(); });
+}
+
+void KvSceneGraph::ConsiderClippingPlanes(const KvCamera& camera, KvPickInfoList& hits) const {
+  KvSceneObjectList planes;
+  view_.CollectObjects(KvClipPlaneObject::RTTI, planes);
+  for (const KvSceneObject* const object : planes) {
+    const auto& plane = static_cast<const KvClipPlaneObject&>(*object);
+    if (!plane.IsPickingConsidered()) continue;
+    for (const std::unique_ptr<KvPickInfo>& hit : hits) {
+      if (!hit->GetHit() || !plane.IsClipped(*hit, camera)) continue;
+      hit->SetHit(false);
+      hit->SetClippedOff(true);
+    }
+  }
 }
 
 // Records

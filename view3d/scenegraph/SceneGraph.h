@@ -150,6 +150,8 @@ class KvSceneGraph : public KvObservable, public KvObserver {
                        const SPickOptions& options = {});
   bool PickSceneObject(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits,
                        const SPickOptions& options = {});
+  /// Marks the hits that a clip plane among the view items cuts away: they are clipped off, and no hits any more.
+  void ConsiderClippingPlanes(const KvCamera& camera, KvPickInfoList& hits) const;
 
   void Update(KvObservable& sender, EMessage message, void* data) override;
   void Serialize(CbStreamWriteBinary& stream) const;

@@ -9,6 +9,7 @@
 
 #include "foundation/base/Node.h"
 #include "foundation/base/Signal.h"
+#include "foundation/base/StreamBinary.h"
 #include "foundation/math/Transformation.h"
 #include "foundation/shapes/BoundingBox3D.h"
 #include "foundation/shapes/BoundingSphere.h"
@@ -256,7 +257,7 @@ class KvSceneObject : public KvSceneObjectBase {
   EObjectState state_ = eOS_Normal;
   std::unique_ptr<KvMaterial[]> materials_;
   std::unique_ptr<KvRenderStates> renderStates_;
-  KvClipPlaneAttributes clipPlanes_;
+  KvClipPlaneAttributes clipPlanes_{*this};
   std::shared_ptr<KvConstantBufferUpdater> updater_;
   KvAttributes attributes_;
   std::set<uint32_t> invisibleAttributes_;
