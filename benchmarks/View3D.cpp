@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "foundation/math/Pi.h"
 #include "foundation/shapes/MeshAlgorithms.h"
 #include "foundation/shapes/Primitive.h"
 #include "foundation/shapes/Ray.h"
@@ -26,7 +27,6 @@ using Geometry::CTriangulation;
 /// A closed bumpy shape of 20,000 triangles, as large as an ear mould.
 CTriangulation MakeModel() {
   constexpr uint32_t c_around = 100, c_rings = 101;
-  constexpr float c_pi = 3.1415927f;
   std::vector<CbVector3f> positions{{0, 0, 10}, {0, 0, -10}};
   std::vector<CTriangulation::Triangle> triangles;
   const auto vertex = [](uint32_t ring, uint32_t i) { return 2 + (ring - 1) * c_around + i % c_around; };

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "foundation/base/Exception.h"
+#include "foundation/math/Pi.h"
 #include "foundation/modelfiles/ModelFiles.h"
 #include "foundation/shapes/MeshAlgorithms.h"
 
@@ -42,7 +43,7 @@ std::vector<Polygon> MakePlate(float width, float depth) {
       if ((x + y) % 2) continue;
       Polygon hexagon;
       for (int i = 0; i < 6; ++i) {
-        const float angle = (2 * i + 1) * std::numbers::pi_v<float> / 6;
+        const float angle = (2 * i + 1) * c_pi / 6;
         hexagon.push_back({x * column / 2 + corner * std::cos(angle), y * row + corner * std::sin(angle)});
       }
       polygons.push_back(std::move(hexagon));

@@ -1,11 +1,11 @@
 #include "builder/actions/ModelActions.h"
 
 #include <algorithm>
-#include <numbers>
 
 #include "builder/actions/Describe.h"
 #include "builder/actions/PlatformComputer.h"
 #include "builder/state/VNBState.h"
+#include "foundation/math/Pi.h"
 
 namespace {
 
@@ -199,7 +199,7 @@ void CSetModelsTransformationAction::Execute(CVNBState& state) const {
           computer.AddVerticalOffset(id, entry.value);
           break;
         case EOperation::UpsideDown: {
-          const auto halfTurn = CbMatrix4Rf::CreateRotation({0, 1, 0}, std::numbers::pi_v<float>);
+          const auto halfTurn = CbMatrix4Rf::CreateRotation({0, 1, 0}, c_pi);
           computer.SetModelsRotation(id, model->InitialTransformation->GetMatrix() * halfTurn);
           break;
         }

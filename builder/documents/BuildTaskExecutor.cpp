@@ -1,10 +1,10 @@
 #include "builder/documents/BuildTaskExecutor.h"
 
 #include <algorithm>
-#include <numbers>
 
 #include "builder/documents/VNBDocumentTemplate.h"
 #include "builder/state/VNBState.h"
+#include "foundation/math/Pi.h"
 
 using EOrigin = CVNBDocumentContext::EOrigin;
 
@@ -24,7 +24,7 @@ CStateHash GetOccupation(const CPlatform& platform) {
 /// The part of the working layer's ground that the models cover.
 float GetCoverage(const CPlatform& platform) {
   const Geometry::SBuildVolume volume = platform.Printer.GetBuildVolume();
-  const float ellipse = volume.contour == Geometry::EContour::Ellipse ? std::numbers::pi_v<float> / 4 : 1;
+  const float ellipse = volume.contour == Geometry::EContour::Ellipse ? c_pi / 4 : 1;
   float covered = 0;
   for (const CModel& model : platform.Models) {
     if (model.LayerUUID != platform.WorkingLayerUUID) continue;

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "builder/geometry/PlatformSolids.h"
+#include "foundation/math/Pi.h"
 #include "foundation/shapes/SpatialIndex.h"
 
 namespace Geometry {
@@ -67,7 +68,7 @@ CTriangulation MakeWalls(const SBuildVolume& volume, float minimumDistance) {
   Polygon inside, outside;
   const int count = volume.contour == EContour::Ellipse ? 64 : 4;
   for (int i = 0; i < count; ++i) {
-    const float angle = 2 * std::numbers::pi_v<float> * (float(i) + 0.5f) / float(count);
+    const float angle = 2 * c_pi * (float(i) + 0.5f) / float(count);
     CbVector2f direction{std::cos(angle), std::sin(angle)};
     if (count == 4) direction = direction * std::numbers::sqrt2_v<float>;
     inside.push_back({centre.x + direction.x * (centre.x + gap), centre.y + direction.y * (centre.y + gap)});

@@ -9,6 +9,7 @@
 #include "builder/geometry/NestingLayout.h"
 #include "builder/geometry/NestingSettler.h"
 #include "builder/geometry/StandingPiece.h"
+#include "foundation/math/Pi.h"
 
 namespace Geometry {
 namespace {
@@ -23,7 +24,6 @@ constexpr int c_roundsForPart = 12, c_roundsForAll = 150, c_roundsForPiece = 40;
 constexpr int c_roundsBetweenExchange = 3;
 constexpr float c_searchMargin = 0.04f;  // mm; the search is not exact, and a jammed plate cannot be settled
 constexpr float c_wallMargin = 0.05f;    // mm; models at the very edge would be pushed by the collision simulation
-constexpr float c_pi = std::numbers::pi_v<float>;
 
 /// Which pieces stand where.
 struct SSolution {

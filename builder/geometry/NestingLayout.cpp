@@ -5,11 +5,11 @@
 #include <limits>
 #include <numeric>
 #include <utility>
+#include "foundation/math/Pi.h"
 
 namespace Geometry {
 namespace {
 
-constexpr float c_pi = std::numbers::pi_v<float>;
 constexpr float c_tolerance = 0.02f;  // mm; the exact distances are settled afterwards
 // Pressure spreads through a full plate much faster when each piece goes too far and keeps some of its speed.
 constexpr float c_overshoot = 1.3f, c_inertia = 0.3f;

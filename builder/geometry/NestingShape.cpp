@@ -5,6 +5,7 @@
 #include <functional>
 #include <tuple>
 
+#include "foundation/math/Pi.h"
 #include "foundation/shapes/BoundingBox3D.h"
 #include "foundation/shapes/Ray.h"
 
@@ -71,7 +72,7 @@ CNestingShape::CNestingShape(std::span<const CbVector3f> positions, std::span<co
   for (const CbVector2f& p : outline) radius_ = std::max(radius_, (p - middle_).Length());
   reach_.resize(c_directions);
   for (int i = 0; i < c_directions; ++i) {
-    const float angle = 2 * std::numbers::pi_v<float> * float(i) / c_directions;
+    const float angle = 2 * c_pi * float(i) / c_directions;
     const CbVector2f direction{std::cos(angle), std::sin(angle)};
     for (const CbVector2f& p : outline) reach_[size_t(i)] = std::max(reach_[size_t(i)], Dot(p - middle_, direction));
   }
@@ -224,7 +225,7 @@ void CNestingShape::makeField(int section, std::span<const SSegment> outline, st
     depth[at] = outside[at] ? -std::min(d, 2 * cell_) : d;
     inside += !outside[at];
   }
-  const float area = float(inside) * cell_ * cell_, rim = 2 * std::sqrt(std::numbers::pi_v<float> * area);
+  const float area = float(inside) * cell_ * cell_, rim = 2 * std::sqrt(c_pi * area);
   area_ = std::max(area_, area - rim * minimumDistance / 2);
 }
 
@@ -243,7 +244,7 @@ void CNestingShape::pickPoints(const std::vector<std::vector<SSegment>>& outline
       const int steps = 1 + int(2 * way.Length() / spacing);
       for (int k = 0; k < steps; ++k) {
         const CbVector2f p = segment.from + way * (float(k) / float(steps));
-        candidates.emplace_back(std::atan2(p.y, p.x) / (2 * std::numbers::pi_v<float>)+1, p);
+        candidates.emplace_back(std::atan2(p.y, p.x) / (2 * c_pi) + 1, p);
       }
     }
     std::ranges::sort(candidates, [](const auto& a, const auto& b) {
@@ -257,7 +258,7 @@ void CNestingShape::pickPoints(const std::vector<std::vector<SSegment>>& outline
     }
   }
   for (const SPoint& lid : lids) {
-    const float turn = std::atan2(lid.y, lid.x) / (2 * std::numbers::pi_v<float>)+1;
+    const float turn = std::atan2(lid.y, lid.x) / (2 * c_pi) + 1;
     sectors[size_t(int(turn * c_sectors) % c_sectors)].push_back(lid);
   }
   SOutlines& result = outlines_[size_t(detail)];
@@ -270,10 +271,10 @@ void CNestingShape::pickPoints(const std::vector<std::vector<SSegment>>& outline
 }
 
 float CNestingShape::GetReach(float angle, float& slope) const {
-  const float step = angle * (c_directions / (2 * std::numbers::pi_v<float>)) + 4 * c_directions;
+  const float step = angle * (c_directions / (2 * c_pi)) + 4 * c_directions;
   const size_t i = size_t(step);
   const float a = reach_[i % c_directions], b = reach_[(i + 1) % c_directions];
-  slope = (b - a) * (c_directions / (2 * std::numbers::pi_v<float>));
+  slope = (b - a) * (c_directions / (2 * c_pi));
   return a + (b - a) * (step - float(i));
 }
 

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <array>
-#include <numbers>
 #include <span>
 #include <vector>
 
+#include "foundation/math/Pi.h"
 #include "foundation/math/Vector.h"
 #include "foundation/shapes/Triangulation.h"
 
@@ -50,7 +50,7 @@ class CNestingShape {
   float GetArea() const { return area_; }  // of the largest section, swollen by half the minimum distance
   /// How far the piece reaches in a direction of its own.
   float GetReach(float angle) const {
-    const float step = angle * (c_directions / (2 * std::numbers::pi_v<float>)) + 4 * c_directions + 0.5f;
+    const float step = angle * (c_directions / (2 * c_pi)) + 4 * c_directions + 0.5f;
     return reach_[size_t(step) % c_directions];
   }
   /// The same between the directions, with its change by angle.
@@ -60,7 +60,7 @@ class CNestingShape {
   template <class Visit>
   void VisitPoints(EDetail detail, CbVector2f direction, float angle, float reach, Visit&& visit) const {
     const SOutlines& outlines = outlines_[size_t(detail)];
-    const int middle = int(angle * (c_sectors / (2 * std::numbers::pi_v<float>)) + 4 * c_sectors + 0.5f);
+    const int middle = int(angle * (c_sectors / (2 * c_pi)) + 4 * c_sectors + 0.5f);
     for (int i = 0; i < 2 * c_lookAround; ++i) {
       const size_t sector = size_t((middle - c_lookAround + i) % c_sectors);
       const float radius = reach * c_secants[size_t(i < c_lookAround ? c_lookAround - 1 - i : i - c_lookAround)];

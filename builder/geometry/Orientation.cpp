@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <numbers>
 
+#include "foundation/math/Pi.h"
 #include "foundation/shapes/Field2D.h"
 
 namespace Geometry {
@@ -16,7 +16,6 @@ constexpr int c_directionsOfCap = 60;
 constexpr size_t c_finalists = 4;
 constexpr float c_needsSupport = 0.7071f;  // a surface flatter than 45 degrees prints into the air
 constexpr float c_cell = 0.5f;             // mm, of the shadow
-constexpr float c_pi = std::numbers::pi_v<float>;
 constexpr float c_maximumTilt = c_pi / 6;
 
 /// What a pose costs; smaller is better everywhere.

@@ -1,19 +1,18 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <numbers>
 #include <numeric>
 
 #include "builder/geometry/Orientation.h"
 #include "builder/geometry/PillarWay.h"
 #include "builder/geometry/StandingModel.h"
 #include "builder/geometry/Supports.h"
+#include "foundation/math/Pi.h"
 #include "foundation/shapes/Field2D.h"
 
 namespace Geometry {
 namespace {
 
-constexpr float c_pi = std::numbers::pi_v<float>;
 // Surfaces flatter than 45 degrees print into the air. When too few pillars come together to hold the model, steeper
 // ones get some too.
 constexpr float c_slopes[] = {0.7071f, 0.5f, 0.26f};

@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "builder/geometry/Loft.h"
+#include "foundation/math/Pi.h"
 #include "foundation/shapes/Primitive.h"
 
 namespace Geometry {
@@ -16,7 +17,6 @@ constexpr float c_joint = 0.05f;           // solids that are to print as one re
 constexpr float c_columnClearance = 0.5f;  // between a column and a model
 constexpr float c_crownThickness = 1;      // of an arch in its middle
 constexpr int c_archSteps = 16;
-constexpr float c_pi = std::numbers::pi_v<float>;
 
 CTriangulation MakeBox(const CbVector3f& min, const CbVector3f& max) {
   CTriangulation box = MakePrimitive(EPrimitiveType::Cube);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
+#include "foundation/math/Pi.h"
 
 namespace Geometry {
 namespace {
@@ -21,7 +21,7 @@ CTriangulation Revolve(const std::vector<SOutlinePoint>& outline, uint32_t segme
     const bool isTip = outline[i].radius == 0, isAboveTip = i > 0 && outline[i - 1].radius == 0;
     const uint32_t ring = uint32_t(positions.size());
     for (uint32_t k = 0; k < (isTip ? 1 : segments); ++k) {
-      const float angle = 2 * std::numbers::pi_v<float> * float(k) / float(segments);
+      const float angle = 2 * c_pi * float(k) / float(segments);
       positions.push_back({outline[i].radius * std::cos(angle), outline[i].radius * std::sin(angle), outline[i].z});
     }
     for (uint32_t k = 0; i > 0 && k < segments; ++k) {
@@ -39,7 +39,7 @@ CTriangulation Revolve(const std::vector<SOutlinePoint>& outline, uint32_t segme
 std::vector<SOutlinePoint> MakeHalfCircle(float radius, uint32_t segments) {
   std::vector<SOutlinePoint> outline{{0, -radius}};
   for (uint32_t i = 1; i < segments; ++i) {
-    const float angle = std::numbers::pi_v<float> * float(i) / float(segments);
+    const float angle = c_pi * float(i) / float(segments);
     outline.push_back({radius * std::sin(angle), -radius * std::cos(angle)});
   }
   outline.push_back({0, radius});

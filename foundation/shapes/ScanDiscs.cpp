@@ -10,6 +10,7 @@
 #include <set>
 
 #include "foundation/base/Exception.h"
+#include "foundation/math/Pi.h"
 #include "foundation/shapes/BoundingBox3D.h"
 #include "foundation/shapes/PointTree.h"
 
@@ -187,8 +188,7 @@ class CDiscMaker {
         tree.FindNearest(points[i], c_neighbours + 1, nearest);
         const float square = nearest.back().squaredDistance;
         const SScatter scatter = hasNormals ? SScatter{normals[i], 1, 1} : ComputeScatter(points, nearest);
-        discs_[i] = {points[i], scatter.normal, std::sqrt(square), std::numbers::pi_v<float> * square / c_neighbours,
-                     scatter.flatness};
+        discs_[i] = {points[i], scatter.normal, std::sqrt(square), c_pi * square / c_neighbours, scatter.flatness};
         if (hasNormals) continue;
         for (const auto& neighbour : nearest)
           if (neighbour.point != i) neighbours_[i].push_back(neighbour.point);
@@ -306,8 +306,6 @@ std::vector<SDisc> MakeDiscs(std::span<const CbVector3f> points, std::span<const
   return CDiscMaker().Run(scan);
 }
 
-float GetUsualSpacing(std::span<const SDisc> discs) {
-  return GetUsualRadius(discs) / std::sqrt(c_neighbours / std::numbers::pi_v<float>);
-}
+float GetUsualSpacing(std::span<const SDisc> discs) { return GetUsualRadius(discs) / std::sqrt(c_neighbours / c_pi); }
 
 }  // namespace Geometry

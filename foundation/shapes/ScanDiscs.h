@@ -1,9 +1,9 @@
 #pragma once
 
-#include <numbers>
 #include <span>
 #include <vector>
 
+#include "foundation/math/Pi.h"
 #include "foundation/math/Vector.h"
 
 /// The first half of SurfaceFromPoints: what the points of a scan tell about the surface around them.
@@ -29,7 +29,7 @@ float GetUsualSpacing(std::span<const SDisc> discs);
 /// all.
 inline float GetShareOfView(const CbVector3f& normal, const CbVector3f& offset, float softness) {
   const float square = offset.SquaredLength() + softness;
-  return Dot(normal, offset) / (4 * std::numbers::pi_v<float> * square * std::sqrt(square));
+  return Dot(normal, offset) / (4 * c_pi * square * std::sqrt(square));
 }
 
 }  // namespace Geometry

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <numbers>
 
+#include "foundation/math/Pi.h"
 #include "foundation/shapes/MeshAlgorithms.h"
 
 /// Small solids for tests, and what must always hold for them.
@@ -35,7 +35,7 @@ inline Geometry::CTriangulation MakeRing(float radius, float tube, uint32_t wide
   std::vector<Geometry::CTriangulation::Triangle> triangles;
   for (uint32_t i = 0; i < wide; ++i)
     for (uint32_t k = 0; k < thin; ++k) {
-      const float a = 2 * std::numbers::pi_v<float> * i / wide, b = 2 * std::numbers::pi_v<float> * k / thin;
+      const float a = 2 * c_pi * i / wide, b = 2 * c_pi * k / thin;
       const float r = radius + tube * std::cos(b);
       positions.push_back({r * std::cos(a), r * std::sin(a), tube * std::sin(b)});
       const uint32_t i1 = (i + 1) % wide * thin, i0 = i * thin, k1 = (k + 1) % thin;
@@ -52,7 +52,7 @@ inline Geometry::CTriangulation MakeBall(float radius, uint32_t steps = 24) {
   const uint32_t around = 2 * steps;
   for (uint32_t i = 1; i < steps; ++i)
     for (uint32_t k = 0; k < around; ++k) {
-      const float a = std::numbers::pi_v<float> * i / steps, b = 2 * std::numbers::pi_v<float> * k / around;
+      const float a = c_pi * i / steps, b = 2 * c_pi * k / around;
       positions.push_back(
           {radius * std::sin(a) * std::cos(b), radius * std::sin(a) * std::sin(b), -radius * std::cos(a)});
       const uint32_t row = 2 + (i - 1) * around, next = (k + 1) % around;

@@ -3,10 +3,10 @@
 #include <QPoint>
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "foundation/base/Exception.h"
 #include "foundation/graphics/Device.h"
+#include "foundation/math/Pi.h"
 #include "foundation/shapes/BoundingSphere.h"
 #include "view3d/cameras/CameraObject.h"
 #include "view3d/scenegraph/GroupObject.h"
@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr float c_halfPi = std::numbers::pi_v<float> / 2;
+constexpr float c_halfPi = c_pi / 2;
 
 // How much of a drag becomes rotation, by mode.
 struct SFactors {
@@ -166,8 +166,7 @@ void KvTrackballRotationBasic::universalTrackballConstrainedRotation() {
   const float elevation = std::atan2(axis.z, std::hypot(axis.x, axis.y));
   const float cosine = std::cos(std::clamp(2 * elevation, -c_halfPi, c_halfPi));
   float linear = cosine * cosine;
-  constexpr float c_largeSweep =
-      20 * std::numbers::pi_v<float> / 180;  // so near to the centre that it is meant linearly
+  constexpr float c_largeSweep = 20 * c_pi / 180;  // so near to the centre that it is meant linearly
   if (linear > 0.1f && std::abs(swept) > c_largeSweep) linear = 1;
   linear *= linearRotationFactor_;
   const float across = (to.x - from.x) * axis.y - (to.y - from.y) * axis.x;

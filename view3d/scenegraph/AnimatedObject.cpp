@@ -1,9 +1,9 @@
 #include "view3d/scenegraph/AnimatedObject.h"
 
 #include <cmath>
-#include <numbers>
 
 #include "foundation/base/RTTI.h"
+#include "foundation/math/Pi.h"
 
 const CbRTTI KvAnimatedObject::RTTI{"KvAnimatedObject"};
 
@@ -14,7 +14,7 @@ std::function<std::chrono::steady_clock::time_point()>& AnimationClock() {
 
 float KvAnimationTimeFunctionSinus::func(float progress) const {
   constexpr float c_belowOne = 0.999998987f;
-  const float value = 0.5f - 0.5f * std::cos(std::numbers::pi_v<float> * progress);
+  const float value = 0.5f - 0.5f * std::cos(c_pi * progress);
   return value >= 1 ? c_belowOne : value;
 }
 

@@ -1,9 +1,9 @@
 #pragma once
 
 #include <cstdint>
-#include <numbers>
 
 #include "foundation/base/Color.h"
+#include "foundation/math/Pi.h"
 #include "foundation/math/Vector.h"
 
 /// The parameters of a light source. Every light shines as a directional one.
@@ -60,7 +60,7 @@ class KvLight {
     float range = 1.8446743e19f;  // the largest whose square is finite
     float fallOff = 1;
     float attenuation0 = 1, attenuation1 = 0, attenuation2 = 0;
-    float theta = std::numbers::pi_v<float>, phi = std::numbers::pi_v<float>;
+    float theta = c_pi, phi = c_pi;
 
     bool operator==(const SParameters&) const = default;
   };

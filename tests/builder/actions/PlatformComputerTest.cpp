@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "builder/state/PlatformTriangulator.h"
+#include "foundation/math/Pi.h"
 #include "tests/support/GuiApplication.h"
 #include "tests/support/Meshes.h"
 #include "tests/support/Platforms.h"
@@ -124,7 +125,7 @@ TEST_F(PlatformComputer, RotationReachesTheSupports) {
   computer.PlaceSupports({model.UUID});
   ASSERT_FALSE(model.Supports->empty());
   for (const CModel::SSupport& support : model.Supports.Get()) EXPECT_NEAR(support.position.z, -3, 1e-4f);
-  computer.SetModelsRotation({model.UUID}, CbMatrix4Rf::CreateRotation({0, 1, 0}, 3.1415927f));
+  computer.SetModelsRotation({model.UUID}, CbMatrix4Rf::CreateRotation({0, 1, 0}, c_pi));
   for (const CModel::SSupport& support : model.Supports.Get()) EXPECT_NEAR(support.position.z, 3, 1e-4f);
   EXPECT_FLOAT_EQ(GetBottom(model), 4);
 }

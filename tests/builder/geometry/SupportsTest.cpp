@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <numbers>
 
 #include "builder/geometry/Supports.h"
+#include "foundation/math/Pi.h"
 #include "foundation/shapes/SpatialIndex.h"
 #include "tests/support/GuiApplication.h"
 #include "tests/support/Meshes.h"
@@ -72,7 +72,7 @@ TEST(Supports, BeginWhereThePrintBegins) {
   for (CbVector3f& p : ring.ModifyPositions()) p.z -= 0.05f * std::cos(c_waves * std::atan2(p.y, p.x));
   const auto points = Place(ring, Lift(5), {});
   for (int i = 0; i < c_waves; ++i) {
-    const float angle = 2 * std::numbers::pi_v<float> * float(i) / c_waves;
+    const float angle = 2 * c_pi * float(i) / c_waves;
     EXPECT_TRUE(std::ranges::any_of(points, [&](const SSupportPoint& point) {
       return std::hypot(point.position.x - 4 * std::cos(angle), point.position.y - 4 * std::sin(angle)) < 1.5f &&
              point.position.z < -2;

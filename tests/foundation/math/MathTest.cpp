@@ -1,17 +1,15 @@
 #include <gtest/gtest.h>
 
 #include <QBuffer>
-#include <numbers>
 #include <random>
 
+#include "foundation/math/Pi.h"
 #include "foundation/math/Quaternion.h"
 #include "foundation/math/Transformation.h"
 
 void PrintTo(const CbVector3f& v, std::ostream* stream) { *stream << v.x << ' ' << v.y << ' ' << v.z; }
 
 namespace {
-
-constexpr float c_pi = std::numbers::pi_v<float>;
 
 void ExpectNear(const CbVector3f& a, const CbVector3f& b, float tolerance = 1e-5f) {
   EXPECT_LE((a - b).Length(), tolerance) << testing::PrintToString(a) << " is not " << testing::PrintToString(b);

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include <QBuffer>
-#include <numbers>
 #include <random>
 
+#include "foundation/math/Pi.h"
 #include "foundation/shapes/BoundingBox3D.h"
 #include "foundation/shapes/BoundingSphere.h"
 #include "foundation/shapes/Field2D.h"
@@ -35,7 +35,7 @@ TEST(BoundingBox3D, TransformsAndInflates) {
   const KvBoundingBox3D box({1, 2, 3}, {3, 6, 9});
   ExpectNear(box.GetCorner(2), {3, 6, 3});
   ExpectNear(box.GetCorner(7), {1, 6, 9});
-  const KvBoundingBox3D turned = box.Transform(CbMatrix4Rf::CreateRotation({0, 0, 1}, std::numbers::pi_v<float> / 2));
+  const KvBoundingBox3D turned = box.Transform(CbMatrix4Rf::CreateRotation({0, 0, 1}, c_pi / 2));
   ExpectNear(turned.GetMin(), {-6, 1, 3});
   ExpectNear(turned.GetMax(), {-2, 3, 9});
   ExpectNear(box.Inflate(0.5f).GetSize(), {1, 2, 3});

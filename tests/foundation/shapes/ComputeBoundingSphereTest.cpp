@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <random>
+#include "foundation/math/Pi.h"
 
 namespace {
 
@@ -42,7 +43,7 @@ Points MakePoints(int kind) {
         p = CbVector3f{i & 1 ? size : 0, i & 2 ? 2 * size : 0, i & 4 ? 3 * size : 0};
         break;   // box
       case 5: {  // disc, cylinder
-        const float angle = float(i) / float(count) * 6.2831853f;
+        const float angle = float(i) / float(count) * 2 * c_pi;
         p = {size * std::cos(angle), size * std::sin(angle), g_random() % 2 ? 0 : size * float(i % 2)};
         break;
       }

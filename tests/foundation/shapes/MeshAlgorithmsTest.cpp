@@ -5,6 +5,7 @@
 #include <random>
 #include <set>
 
+#include "foundation/math/Pi.h"
 #include "tests/support/Meshes.h"
 
 using namespace Geometry;
@@ -12,8 +13,6 @@ using namespace TestMeshes;
 using testing::ElementsAre;
 
 namespace {
-
-constexpr float c_pi = std::numbers::pi_v<float>;
 
 size_t CountDifferent(const auto& values) { return std::set(values.begin(), values.end()).size(); }
 

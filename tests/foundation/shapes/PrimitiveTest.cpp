@@ -2,8 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <numbers>
-
+#include "foundation/math/Pi.h"
 #include "foundation/shapes/MeshAlgorithms.h"
 
 namespace {
@@ -11,7 +10,6 @@ namespace {
 using namespace Geometry;
 
 TEST(Primitive, IsClosedAndHasItsSize) {
-  constexpr float c_pi = std::numbers::pi_v<float>;
   const struct {
     const char* name;
     EPrimitiveType type;

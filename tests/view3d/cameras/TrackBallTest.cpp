@@ -3,9 +3,9 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
-#include <numbers>
 
 #include "foundation/base/Exception.h"
+#include "foundation/math/Pi.h"
 #include "foundation/shapes/Plane.h"
 #include "view3d/cameras/CameraObject.h"
 #include "view3d/scenegraph/GroupObject.h"
@@ -110,7 +110,7 @@ TEST_P(TrackBall, SceneRollsWithTheMouse) {
   cameraObject_.BeginDragging(trackBall_);
   trackBall_.SetProjectionMode(EMode::Universal);
   const auto around = [](float degrees) {
-    const float angle = degrees * std::numbers::pi_v<float> / 180;
+    const float angle = degrees * c_pi / 180;
     return QPoint(400 + static_cast<int>(std::lround(380 * std::cos(angle))),
                   300 + static_cast<int>(std::lround(380 * std::sin(angle))));
   };

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "foundation/math/Pi.h"
 #include "tests/support/GuiApplication.h"
 #include "tests/view3d/Scenes.h"
 #include "view3d/controls/SceneControlStatic.h"
@@ -17,7 +18,7 @@ TEST(SceneControl, IsHitInsideItsTurnedRectangle) {
   EXPECT_FALSE(isHit(210, 130));
 
   control.SetRotationCenter({0.5f, 0.5f});
-  control.SetRotation(1.5707964f);  // upright, around (160, 130)
+  control.SetRotation(c_pi / 2);  // upright, around (160, 130)
   EXPECT_TRUE(isHit(160, 85));
   EXPECT_TRUE(isHit(160, 175));
   EXPECT_FALSE(isHit(115, 130));

@@ -1,0 +1,5 @@
+#pragma once
+
+#include <numbers>
+
+inline constexpr float c_pi = std::numbers::pi_v<float>;
