@@ -13,12 +13,29 @@ namespace {
 constexpr float c_smallRim = 15;                 // mm; a vent's opening is a large hole already
 const QByteArray c_product = "Vantrel Builder";  // begins every file that we write
 
-double ComputeSignedVolume(const Geometry::CTriangulation& mesh) {
-  const auto positions = mesh.GetPositions();
-  double volume = 0;
-  for (const auto& [a, b, c] : mesh.GetTriangles())
-    volume += double(Dot(positions[a] - positions[0], Cross(positions[b] - positions[0], positions[c] - positions[0])));
-  return volume;
+constexpr float c_weldTolerance = 1e-4f;  // mm; above the rounding of any export, far below what a printer resolves
+/// Across, in mm. No printer takes more, and a file in micrometres would take all memory.
+constexpr float c_largestSize = 1000, c_smallestSize = 1;
+constexpr double c_leastThickness = 1e-4;  // mm; the volume spread over a square of the model's size
+
+/// Makes a closed solid of the mesh, or throws the reason why it is none.
+void Repair(Geometry::CTriangulation& mesh) {
+  const float size = Geometry::ComputeBoundingBox(mesh).GetSize().Length();
+  if (!(size <= c_largestSize))
+    throw CbException("The model is larger than any printer. Its file may not be in millimetres.");
+  if (size < c_smallestSize)
+    throw CbException("The model is smaller than a millimetre. Its file may not be in millimetres.");
+
+  if (Geometry::CountOpenEdges(mesh) > 0) {
+    // Seams and flipped patches look like holes, and filling them would lay a second surface over the first.
+    Geometry::WeldOpenEdges(mesh, c_weldTolerance);
+    Geometry::MakeWindingConsistent(mesh);
+    Geometry::FillHoles(mesh, c_smallRim);
+    if (Geometry::CountOpenEdges(mesh) > 0) throw CbException("Invalid geometry found (open edges).");
+  }
+  Geometry::TurnShellsOutwards(mesh);
+  if (!(Geometry::ComputeSignedVolume(mesh) > c_leastThickness * size * size))
+    throw CbException("Invalid geometry found (no volume).");
 }
 
 }  // namespace
@@ -29,10 +46,10 @@ SModelFileResult LoadModelFile(const SLoadModelOptions& options, const QString& 
     Geometry::CTriangulation mesh = ModelFiles::Read(path);
     if (mesh.IsEmpty()) return {"No geometry found.", false};
     if (options.repair) {
-      Geometry::FillHoles(mesh, c_smallRim);
-      if (Geometry::CountOpenEdges(mesh) > 0) return {"Invalid geometry found (open edges).", false};
+      Repair(mesh);
+    } else if (Geometry::ComputeSignedVolume(mesh) < 0) {
+      mesh.FlipTriangles();
     }
-    if (ComputeSignedVolume(mesh) < 0) mesh.FlipTriangles();
     if (options.identifyNormalSets) Geometry::IdentifyNormalSets(mesh);
     if (options.centre) Geometry::CenterTriangulation(mesh);
     target = std::move(mesh);

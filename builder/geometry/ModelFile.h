@@ -6,7 +6,9 @@
 
 /// What is done to a model file's mesh once it is read. All off: the mesh as it stands in the file.
 struct SLoadModelOptions {
-  bool repair = false;              // closes small holes, then refuses a mesh that still has open edges
+  /// Welds seams, mends the winding and closes small holes. Refuses a mesh that is still open then, has no volume, or
+  /// is so large or small that its unit cannot be the millimetre.
+  bool repair = false;
   bool identifyNormalSets = false;  // surfaces that meet in an edge of more than 30 degrees shade apart
   bool centre = false;              // the middle of the box becomes the origin
 };

@@ -14,9 +14,6 @@ ReactiveState::CStateHash Geometry::HashValue(const SSupportPoint& support) {
 
 namespace {
 
-/// Across, in mm. No printer takes more, and a file in micrometres would take all memory.
-constexpr float c_LARGEST_SIZE = 1000;
-
 CbVector3f ReadFiniteVector(CbStreamReadBinary& stream) {
   const auto vector = stream.Read<CbVector3f>();
   if (!std::isfinite(vector.x + vector.y + vector.z)) throw CbExceptionStream("A vector is not finite.");
@@ -73,10 +70,6 @@ bool CModel::LoadTriangulation(QString& message) {
       LoadModelFile({.repair = true, .identifyNormalSets = true, .centre = true}, FilePath, mesh);
   message = result.message;
   if (!result.success) return false;
-  if (!(Geometry::ComputeBoundingBox(mesh).GetSize().Length() <= c_LARGEST_SIZE)) {
-    message = "The model is larger than any printer. Its file may not be in millimetres.";
-    return false;
-  }
   Triangulation = std::move(mesh);
   return true;
 }

@@ -12,7 +12,7 @@ namespace ModelFiles {
 
 /// Reads stl, ply, asc or hps, told apart by extension in any case. Equal points are one vertex; a point cloud becomes
 /// a closed surface. Throws CbException with a text for the operator: "File not found.", "Unknown file format
-/// specified." or "No geometry found.".
+/// specified.", "The file is truncated." or "No geometry found.".
 Geometry::CTriangulation Read(const QString& path);
 
 /// Writes binary STL; an existing file is replaced only by a complete one. Throws CbException when that fails.

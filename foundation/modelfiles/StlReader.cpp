@@ -10,13 +10,18 @@ namespace {
 
 constexpr qint64 c_headerSize = 84, c_triangleSize = 50;
 
+// A text has a letter or a blank where a binary file has the highest byte of its count, which makes a larger one.
+constexpr uint32_t c_largestCount = 0x08FFFFFF;
+
+[[noreturn]] void ThrowTruncated() { throw CbException("The file is truncated."); }
+
 /// Goes through the file in pieces, so that it never lies in memory as a whole.
 Geometry::CTriangulation ReadBinary(QFile& file, uint32_t count) {
   CMeshBuilder mesh(count);
   std::vector<char> buffer(std::min<qint64>(count, 4096) * c_triangleSize);
   for (uint32_t left = count; left > 0;) {
     const uint32_t next = std::min(left, 4096u);
-    if (file.read(buffer.data(), next * c_triangleSize) != next * c_triangleSize) ThrowNoGeometry();
+    if (file.read(buffer.data(), next * c_triangleSize) != next * c_triangleSize) ThrowTruncated();
     for (uint32_t i = 0; i < next; ++i) {
       CbVector3f corners[3];
       std::memcpy(corners, buffer.data() + i * c_triangleSize + sizeof(CbVector3f), sizeof corners);
@@ -39,18 +44,21 @@ Geometry::CTriangulation ReadText(std::string_view text) {
   while (text.ends_with('\0') || text.ends_with('\x1A')) text.remove_suffix(1);
   CTextScanner scanner(text);
   CMeshBuilder mesh(text.size() / 250);
+  bool hasFacets = false;
+  const auto refuse = [&] { hasFacets&& scanner.GetRest().empty() ? ThrowTruncated() : ThrowNoGeometry(); };
   const auto expect = [&](std::string_view word) {
-    if (!IsWord(scanner.ReadWord(), word)) ThrowNoGeometry();
+    if (!IsWord(scanner.ReadWord(), word)) refuse();
   };
   const auto readNumber = [&] {
-    float value;
-    if (!CTextScanner::Parse(scanner.ReadWord(), value)) ThrowNoGeometry();
+    float value = 0;
+    if (!CTextScanner::Parse(scanner.ReadWord(), value)) refuse();
     return value;
   };
   const auto readFacet = [&] {
+    hasFacets = true;
     // The normal is often nonsense, even no number, or missing.
     for (int words = 0; !IsWord(scanner.ReadWord(), "outer"); ++words)
-      if (words == 4) ThrowNoGeometry();
+      if (words == 4) refuse();
     expect("loop");
     uint32_t corners[3];
     for (uint32_t& corner : corners) {
@@ -76,7 +84,7 @@ Geometry::CTriangulation ReadText(std::string_view text) {
     if (!IsWord(word, "solid")) ThrowNoGeometry();
     skipName();
     for (word = scanner.ReadWord(); IsWord(word, "facet"); word = scanner.ReadWord()) readFacet();
-    if (!IsWord(word, "endsolid")) ThrowNoGeometry();
+    if (!IsWord(word, "endsolid")) refuse();
     skipName();
   }
   return mesh.Finish();
@@ -95,6 +103,7 @@ Geometry::CTriangulation ReadStl(QFile& file) {
     if (size >= c_triangleSize * count) {
       return ReadBinary(file, size % c_triangleSize == 0 ? uint32_t(size / c_triangleSize) : count);
     }
+    if (count <= c_largestCount && !header.contains("endsolid")) ThrowTruncated();
   }
   const QByteArray text = header + file.readAll();
   return ReadText({text.data(), size_t(text.size())});

@@ -21,6 +21,12 @@ CbVector3f GetAreaNormal(std::span<const CbVector3f> positions, const CTriangula
   return Cross(positions[t[1]] - positions[t[0]], positions[t[2]] - positions[t[0]]);
 }
 
+/// Of the tetrahedron between a triangle and a point near the mesh, so that no digits are lost far from the origin.
+double GetSignedVolume(const CTriangulation& mesh, const CTriangulation::Triangle& t) {
+  const auto positions = mesh.GetPositions();
+  return double(Dot(positions[t[0]] - positions[0], GetAreaNormal(positions, t))) / 6;
+}
+
 /// Volume, first and second moments about a reference point, all times the factors that the tetrahedra leave out.
 struct SMoments {
   double volume = 0, first[3] = {}, second[6] = {};  // second: xx yy zz xy yz zx
@@ -119,6 +125,19 @@ std::optional<SMassProperties> ComputeMassProperties(const CTriangulation& mesh)
       .inertia = {CbVector3f{float(yy + zz), float(-xy), float(-zx)},
                   CbVector3f{float(-xy), float(zz + xx), float(-yz)},
                   CbVector3f{float(-zx), float(-yz), float(xx + yy)}}};
+}
+
+double ComputeSignedVolume(const CTriangulation& mesh) {
+  double volume = 0;
+  for (const auto& triangle : mesh.GetTriangles()) volume += GetSignedVolume(mesh, triangle);
+  return volume;
+}
+
+std::vector<double> ComputeSignedVolumes(const CTriangulation& mesh, std::span<const uint32_t> components) {
+  std::vector<double> volumes(components.empty() ? 0 : std::ranges::max(components) + 1);
+  for (size_t i = 0; i < components.size(); ++i)
+    volumes[components[i]] += GetSignedVolume(mesh, mesh.GetTriangles()[i]);
+  return volumes;
 }
 
 void ComputeNormals(CTriangulation& mesh) {

@@ -44,6 +44,10 @@ struct SMassProperties {
 /// Nothing when the volume is not positive, as for an empty or inverted mesh.
 std::optional<SMassProperties> ComputeMassProperties(const CTriangulation&);
 
+/// Negative for a closed mesh that is inside out. The second form gives that of each component, see FindComponents.
+double ComputeSignedVolume(const CTriangulation&);
+std::vector<double> ComputeSignedVolumes(const CTriangulation&, std::span<const uint32_t> components);
+
 /// Writes the attribute "normal": per vertex the mean of its triangles, weighted by area.
 void ComputeNormals(CTriangulation&);
 /// These normals for the same triangles over any positions; zero at a vertex without area around it.
@@ -65,6 +69,15 @@ std::vector<KvBoundingBox3D> ComputeComponentBoxes(const CTriangulation&, std::s
                                                    const CbMatrix4Rf& = {});
 
 // --- Changes ---
+
+/// Joins the ends of open edges that are at most that far apart. Triangles that shrink to a line are removed.
+void WeldOpenEdges(CTriangulation&, float tolerance);
+
+/// Flips the triangles that are wound against the greater part of their surface.
+void MakeWindingConsistent(CTriangulation&);
+
+/// Flips each shell of a closed mesh that is inside out. A shell within another flips with that one: voids stay voids.
+void TurnShellsOutwards(CTriangulation&);
 
 /// Closes the holes whose rim is at most that long, in millimetres. Adds triangles, never vertices.
 void FillHoles(CTriangulation&, float longestRim);

@@ -46,14 +46,7 @@ bool HasNoRim(const Geometry::CTriangulation& mesh) {
 // Whether every part of the mesh encloses a volume, with its front faces outside.
 bool IsClosed(const Geometry::CTriangulation& mesh) {
   if (!HasNoRim(mesh)) return false;
-  const std::vector<uint32_t> components = Geometry::FindComponents(mesh);
-  const auto positions = mesh.GetPositions();
-  std::vector<double> volumes;
-  for (size_t i = 0; i < components.size(); ++i) {
-    const auto& [a, b, c] = mesh.GetTriangles()[i];
-    if (components[i] >= volumes.size()) volumes.resize(components[i] + 1);
-    volumes[components[i]] += Dot(positions[a], Cross(positions[b], positions[c]));
-  }
+  const std::vector<double> volumes = Geometry::ComputeSignedVolumes(mesh, Geometry::FindComponents(mesh));
   return std::ranges::all_of(volumes, [](double volume) { return volume > 0; });
 }
 

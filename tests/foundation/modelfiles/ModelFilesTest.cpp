@@ -214,15 +214,17 @@ TEST_F(ModelFilesTest, BadInputHasAClearText) {
   infinite.replace(84 + 12, 4, Bytes(std::numeric_limits<float>::infinity()));
   fourBillion.replace(80, 4, Bytes(0xFFFFFFFF));
   const QByteArray nothing = "No geometry found.", unknown = "Unknown file format specified.";
+  const QByteArray truncated = "The file is truncated.";
   const struct {
     const char* name;
     QByteArray content;
     QByteArray text;
   } cases[] = {
-      {"cut.stl", MakeBinaryStl().chopped(1), nothing},
+      {"cut.stl", MakeBinaryStl().chopped(1), truncated},
       {"four billion.stl", fourBillion, nothing},
       {"infinite.stl", infinite, nothing},
-      {"cut text.stl", c_textStl.left(c_textStl.lastIndexOf("facet normal")), nothing},
+      {"cut text.stl", c_textStl.left(c_textStl.lastIndexOf("facet normal")), truncated},
+      {"cut in a word.stl", c_textStl.left(c_textStl.lastIndexOf("vertex") + 3), truncated},
       {"a facet lost.stl", QByteArray(c_textStl).replace("OUTER", "0UTER"), nothing},
       {"too large for a float.stl", QByteArray(c_textStl).replace("3.0", "3e60"), nothing},
       {"letters.stl", QByteArray(c_textStl).replace("3.0", "3.O"), nothing},
