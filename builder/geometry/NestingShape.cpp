@@ -1,8 +1,17 @@
+// The field of a section is a signed distance field of the piece, offset by the minimum distance:
+//
+// 1. A narrow band of exact distances to the triangles near the section.
+// 2. Their sign, by the non-zero winding rule along each row.
+// 3. A flood fill from the border tells the outside from closed hollows, which count as filled.
+// 4. The offset outline crosses the grid's lines where the sign changes.
+// 5. A vector distance transform (two raster scans) carries the nearest crossing to every node.
+
 #include "builder/geometry/NestingShape.h"
 
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numeric>
 #include <tuple>
 
 #include "foundation/math/Pi.h"
@@ -17,11 +26,11 @@ constexpr float c_pointDistance[] = {1.5f, 0.45f};  // mm between the points of 
 constexpr int c_mostCells = 160;                    // along one side
 constexpr float c_far = 1e6f;
 
-/// Points on surfaces that look up or down: where one piece reaches over another, these touch first, and they may lie
+/// Points on surfaces that face up or down. Where one piece overhangs another these touch first, and they may lie
 /// between two sections.
-std::vector<CNestingShape::SPoint> PickLids(std::span<const CbVector3f> positions,
-                                            std::span<const CTriangulation::Triangle> triangles,
-                                            const CNestingShape::SSections& sections) {
+std::vector<CNestingShape::SPoint> PickFlatPoints(std::span<const CbVector3f> positions,
+                                                  std::span<const CTriangulation::Triangle> triangles,
+                                                  const CNestingShape::SSections& sections) {
   constexpr float c_spacing = 1.2f, c_flat = 0.5f, c_ground = 0.1f;  // mm, cosine, mm
   std::vector<std::pair<std::array<int, 4>, CNestingShape::SPoint>> found;
   for (const auto& [a, b, c] : triangles) {
@@ -32,16 +41,146 @@ std::vector<CNestingShape::SPoint> PickLids(std::span<const CbVector3f> position
     found.push_back({{int(std::floor(p.x / c_spacing)), int(std::floor(p.y / c_spacing)), section, normal.z > 0},
                      {p.x, p.y, std::hypot(p.x, p.y), section}});
   }
-  // Of each square the outermost.
+  // Keeps the outermost point of each square of a grid.
   std::ranges::sort(found, [](const auto& a, const auto& b) {
     return std::tie(a.first, b.second.radius, a.second.x, a.second.y) <
            std::tie(b.first, a.second.radius, b.second.x, b.second.y);
   });
-  std::vector<CNestingShape::SPoint> lids;
+  std::vector<CNestingShape::SPoint> flatPoints;
   for (size_t i = 0; i < found.size(); ++i)
-    if (i == 0 || found[i].first != found[i - 1].first) lids.push_back(found[i].second);
-  return lids;
+    if (i == 0 || found[i].first != found[i - 1].first) flatPoints.push_back(found[i].second);
+  return flatPoints;
 }
+
+/// The nodes of one section's field, row by row.
+struct SGrid {
+  CbVector2f origin;
+  float cell;
+  int width, height;
+
+  size_t GetCount() const { return size_t(width * height); }
+  size_t GetIndex(int i, int j) const { return size_t(j * width + i); }
+  bool IsInside(int i, int j) const { return i >= 0 && j >= 0 && i < width && j < height; }
+  CbVector2f GetPosition(int i, int j) const { return {origin.x + float(i) * cell, origin.y + float(j) * cell}; }
+  /// In cells from the origin.
+  CbVector2f ToCells(CbVector2f p) const { return (p - origin) * (1 / cell); }
+};
+
+/// The distance in space from each node to the nearest triangle, at most `band`.
+std::vector<float> ComputeNarrowBand(const SGrid& grid, float height, std::span<const CbVector3f> positions,
+                                     std::span<const CTriangulation::Triangle> triangles, float band) {
+  std::vector<float> distances(grid.GetCount(), band * band);
+  for (const auto& triangle : triangles) {
+    const CbVector3f &a = positions[triangle[0]], &b = positions[triangle[1]], &c = positions[triangle[2]];
+    const CbVector2f low = grid.ToCells({std::min({a.x, b.x, c.x}) - band, std::min({a.y, b.y, c.y}) - band});
+    const CbVector2f high = grid.ToCells({std::max({a.x, b.x, c.x}) + band, std::max({a.y, b.y, c.y}) + band});
+    const int left = std::max(0, int(std::ceil(low.x))), right = std::min(grid.width - 1, int(std::floor(high.x)));
+    const int back = std::max(0, int(std::ceil(low.y))), front = std::min(grid.height - 1, int(std::floor(high.y)));
+    for (int j = back; j <= front; ++j)
+      for (int i = left; i <= right; ++i) {
+        const CbVector2f node = grid.GetPosition(i, j);
+        const CbVector3f p{node.x, node.y, height};
+        float& least = distances[grid.GetIndex(i, j)];
+        least = std::min(least, (p - FindNearestOnTriangle(p, a, b, c).ToCartesian(a, b, c)).SquaredLength());
+      }
+  }
+  for (float& distance : distances) distance = std::sqrt(distance);
+  return distances;
+}
+
+/// How often the outline winds around each node: the sum of its crossings to the left.
+std::vector<int> ComputeWindingNumbers(const SGrid& grid, std::span<const CNestingShape::SSegment> outline) {
+  std::vector<int> windings(grid.GetCount());
+  for (const auto& [from, to] : outline) {
+    const bool rises = from.y < to.y;
+    const CbVector2f low = rises ? from : to, high = rises ? to : from;
+    for (int j = std::max(0, int(std::ceil(grid.ToCells(low).y))); j < grid.height; ++j) {
+      const float y = grid.GetPosition(0, j).y;
+      if (y >= high.y) break;
+      if (y < low.y) continue;
+      const float x = low.x + (high.x - low.x) * (y - low.y) / (high.y - low.y);
+      const int i = int(std::ceil(grid.ToCells({x, y}).x));
+      if (i < grid.width) windings[grid.GetIndex(std::max(i, 0), j)] += rises ? 1 : -1;
+    }
+  }
+  for (auto row = windings.begin(); row != windings.end(); row += grid.width)
+    std::partial_sum(row, row + grid.width, row);
+  return windings;
+}
+
+/// The nodes that can be reached from the border without passing a negative distance.
+std::vector<bool> FloodOutside(const SGrid& grid, std::span<const float> distances) {
+  std::vector<bool> isOutside(grid.GetCount());
+  std::vector<std::array<int, 2>> open;
+  const auto reach = [&](int i, int j) {
+    if (!grid.IsInside(i, j) || isOutside[grid.GetIndex(i, j)] || distances[grid.GetIndex(i, j)] < 0) return;
+    isOutside[grid.GetIndex(i, j)] = true;
+    open.push_back({i, j});
+  };
+  reach(0, 0);
+  while (!open.empty()) {
+    const auto [i, j] = open.back();
+    open.pop_back();
+    reach(i - 1, j), reach(i + 1, j), reach(i, j - 1), reach(i, j + 1);
+  }
+  return isOutside;
+}
+
+/// For each node the nearest point of the border between outside and inside. Counts in cells.
+class CDistanceTransform {
+ public:
+  CDistanceTransform(const SGrid& grid, std::span<const float> distances, const std::vector<bool>& isOutside)
+      : grid_(grid), nearest_(grid.GetCount(), CbVector2f{c_far, c_far}) {
+    seed(distances, isOutside);
+    scan(1);
+    scan(-1);
+  }
+
+  float GetDistance(int i, int j) const { return std::sqrt(getSquare(i, j, nearest_[grid_.GetIndex(i, j)])); }
+
+ private:
+  static float getSquare(int i, int j, CbVector2f p) { return (CbVector2f{float(i), float(j)} - p).SquaredLength(); }
+
+  void offer(int i, int j, CbVector2f p) {
+    CbVector2f& nearest = nearest_[grid_.GetIndex(i, j)];
+    if (getSquare(i, j, p) < getSquare(i, j, nearest)) nearest = p;
+  }
+
+  /// Where the border crosses a line of the grid, both its nodes get that point.
+  void seed(std::span<const float> distances, const std::vector<bool>& isOutside) {
+    const auto getValue = [&](size_t node) {
+      return isOutside[node] ? distances[node] : std::min(distances[node], 0.0f);
+    };
+    for (int j = 0; j < grid_.height; ++j)
+      for (int i = 0; i < grid_.width; ++i)
+        for (const auto& [di, dj] : {std::pair{1, 0}, {0, 1}}) {
+          const size_t a = grid_.GetIndex(i, j), b = grid_.GetIndex(i + di, j + dj);
+          if (!grid_.IsInside(i + di, j + dj) || isOutside[a] == isOutside[b]) continue;
+          const float t = getValue(a) == getValue(b) ? 0.5f : getValue(a) / (getValue(a) - getValue(b));
+          const CbVector2f crossing{float(i) + t * float(di), float(j) + t * float(dj)};
+          offer(i, j, crossing);
+          offer(i + di, j + dj, crossing);
+        }
+  }
+
+  /// Row by row, forwards for 1 and backwards for -1: each node tries the points of the neighbours that came before it.
+  void scan(int step) {
+    const auto tryNeighbour = [&](int i, int j, int di, int dj) {
+      if (grid_.IsInside(i + di, j + dj)) offer(i, j, nearest_[grid_.GetIndex(i + di, j + dj)]);
+    };
+    const int first = step > 0 ? 0 : grid_.width - 1, last = grid_.width - 1 - first;
+    for (int j = step > 0 ? 0 : grid_.height - 1; grid_.IsInside(0, j); j += step) {
+      for (int i = first; grid_.IsInside(i, j); i += step) {
+        tryNeighbour(i, j, -step, 0);
+        for (int di : {-step, 0, step}) tryNeighbour(i, j, di, -step);
+      }
+      for (int i = last; grid_.IsInside(i, j); i -= step) tryNeighbour(i, j, step, 0);
+    }
+  }
+
+  const SGrid& grid_;
+  std::vector<CbVector2f> nearest_;
+};
 
 }  // namespace
 
@@ -110,128 +249,35 @@ CNestingShape::CNestingShape(std::span<const CbVector3f> positions, std::span<co
   }
 
   depth_.resize(size_t(sections_ * width_ * height_), -c_far);
-  for (int s = 0; s < sections_; ++s)
-    makeField(s, outlines[size_t(s)], local, near[size_t(s)], sections.GetHeight(s), minimumDistance);
+  for (int s = 0; s < sections_; ++s) makeField(s, outlines[size_t(s)], local, near[size_t(s)], sections.GetHeight(s));
   pickPoints(outlines, EDetail::Coarse, {});
-  pickPoints(outlines, EDetail::Fine, PickLids(local, triangles, sections));
+  pickPoints(outlines, EDetail::Fine, PickFlatPoints(local, triangles, sections));
 }
 
 void CNestingShape::makeField(int section, std::span<const SSegment> outline, std::span<const CbVector3f> positions,
-                              std::span<const CTriangulation::Triangle> triangles, float height,
-                              float minimumDistance) {
-  const size_t count = size_t(width_ * height_);
-  const float band = minimumDistance + cell_;
-  const auto cells = [&](float low, float high, float origin, int size) {
-    return std::pair{std::max(0, int(std::ceil((low - origin) * inverseCell_))),
-                     std::min(size - 1, int(std::floor((high - origin) * inverseCell_)))};
-  };
+                              std::span<const CTriangulation::Triangle> triangles, float height) {
+  const SGrid grid{origin_, cell_, width_, height_};
+  std::vector<float> distances = ComputeNarrowBand(grid, height, positions, triangles, minimumDistance_ + cell_);
+  const std::vector<int> windings = ComputeWindingNumbers(grid, outline);
+  for (size_t node = 0; node < distances.size(); ++node)
+    distances[node] = (windings[node] != 0 ? -distances[node] : distances[node]) - minimumDistance_;
+  const std::vector<bool> isOutside = FloodOutside(grid, distances);
+  const CDistanceTransform border(grid, distances, isOutside);
 
-  // Distance in space to the surface, as far as it matters.
-  std::vector<float> value(count, band * band);
-  for (const auto& triangle : triangles) {
-    const CbVector3f &a = positions[triangle[0]], &b = positions[triangle[1]], &c = positions[triangle[2]];
-    const auto [i0, i1] = cells(std::min({a.x, b.x, c.x}) - band, std::max({a.x, b.x, c.x}) + band, origin_.x, width_);
-    const auto [j0, j1] = cells(std::min({a.y, b.y, c.y}) - band, std::max({a.y, b.y, c.y}) + band, origin_.y, height_);
-    for (int j = j0; j <= j1; ++j)
-      for (int i = i0; i <= i1; ++i) {
-        const CbVector3f p{origin_.x + float(i) * cell_, origin_.y + float(j) * cell_, height};
-        const CbVector3f q = FindNearestOnTriangle(p, a, b, c).ToCartesian(a, b, c);
-        float& best = value[size_t(j * width_ + i)];
-        best = std::min(best, (p - q).SquaredLength());
-      }
-  }
-
-  // Inside the outline: the sum of its crossings to the left is not 0.
-  std::vector<int> crossings(count);
-  for (const SSegment& s : outline) {
-    const bool rises = s.from.y < s.to.y;
-    const CbVector2f low = rises ? s.from : s.to, high = rises ? s.to : s.from;
-    for (int j = std::max(0, int(std::ceil((low.y - origin_.y) * inverseCell_))); j < height_; ++j) {
-      const float y = origin_.y + float(j) * cell_;
-      if (y >= high.y) break;
-      if (y < low.y) continue;
-      const float x = low.x + (high.x - low.x) * (y - low.y) / (high.y - low.y);
-      const int i = int(std::ceil((x - origin_.x) * inverseCell_));
-      if (i < width_) crossings[size_t(j * width_ + std::max(i, 0))] += rises ? 1 : -1;
-    }
-  }
-  for (int j = 0; j < height_; ++j) {
-    int sum = 0;
-    for (int i = 0; i < width_; ++i) {
-      const size_t at = size_t(j * width_ + i);
-      sum += crossings[at];
-      value[at] = (sum != 0 ? -1.0f : 1.0f) * std::sqrt(value[at]) - minimumDistance;
-    }
-  }
-
-  // What cannot be reached from the border is a hollow and counts as inside.
-  std::vector<bool> outside(count);
-  std::vector<int> open;
-  const auto reach = [&](int i, int j) {
-    const size_t at = size_t(j * width_ + i);
-    if (i < 0 || j < 0 || i >= width_ || j >= height_ || outside[at] || value[at] < 0) return;
-    outside[at] = true;
-    open.push_back(int(at));
-  };
-  reach(0, 0);
-  while (!open.empty()) {
-    const int at = open.back(), i = at % width_, j = at / width_;
-    open.pop_back();
-    reach(i - 1, j), reach(i + 1, j), reach(i, j - 1), reach(i, j + 1);
-  }
-
-  // Where the border crosses the lines of the grid; each cell then takes over the nearest crossing of its neighbours.
-  std::vector<CbVector2f> nearest(count, CbVector2f{c_far, c_far});
-  const auto distance = [&](size_t at, CbVector2f p) {
-    return (CbVector2f{float(int(at) % width_), float(int(at) / width_)} - p).SquaredLength();
-  };
-  const auto offer = [&](size_t at, CbVector2f p) {
-    if (distance(at, p) < distance(at, nearest[at])) nearest[at] = p;
-  };
-  const auto cross = [&](int i, int j, int di, int dj) {
-    const size_t a = size_t(j * width_ + i), b = size_t((j + dj) * width_ + i + di);
-    if (outside[a] == outside[b]) return;
-    const float va = outside[a] ? value[a] : std::min(value[a], 0.0f),
-                vb = outside[b] ? value[b] : std::min(value[b], 0.0f);
-    const float t = va == vb ? 0.5f : va / (va - vb);
-    const CbVector2f p{float(i) + t * float(di), float(j) + t * float(dj)};
-    offer(a, p);
-    offer(b, p);
-  };
+  float* const depths = &depth_[size_t(section) * grid.GetCount()];
   for (int j = 0; j < height_; ++j)
     for (int i = 0; i < width_; ++i) {
-      if (i + 1 < width_) cross(i, j, 1, 0);
-      if (j + 1 < height_) cross(i, j, 0, 1);
+      const float distance = border.GetDistance(i, j) * cell_;
+      depths[grid.GetIndex(i, j)] = isOutside[grid.GetIndex(i, j)] ? -std::min(distance, 2 * cell_) : distance;
     }
-  const auto takeOver = [&](int i, int j, int di, int dj) {
-    if (i + di < 0 || i + di >= width_ || j + dj < 0 || j + dj >= height_) return;
-    offer(size_t(j * width_ + i), nearest[size_t((j + dj) * width_ + i + di)]);
-  };
-  for (int j = 0; j < height_; ++j) {
-    for (int i = 0; i < width_; ++i)
-      takeOver(i, j, -1, 0), takeOver(i, j, -1, -1), takeOver(i, j, 0, -1), takeOver(i, j, 1, -1);
-    for (int i = width_ - 1; i >= 0; --i) takeOver(i, j, 1, 0);
-  }
-  for (int j = height_ - 1; j >= 0; --j) {
-    for (int i = width_ - 1; i >= 0; --i)
-      takeOver(i, j, 1, 0), takeOver(i, j, 1, 1), takeOver(i, j, 0, 1), takeOver(i, j, -1, 1);
-    for (int i = 0; i < width_; ++i) takeOver(i, j, -1, 0);
-  }
-
-  size_t inside = 0;
-  float* depth = &depth_[size_t(section) * count];
-  for (size_t at = 0; at < count; ++at) {
-    const float d = std::sqrt(distance(at, nearest[at])) * cell_;
-    depth[at] = outside[at] ? -std::min(d, 2 * cell_) : d;
-    inside += !outside[at];
-  }
-  const float area = float(inside) * cell_ * cell_, rim = 2 * std::sqrt(c_pi * area);
-  area_ = std::max(area_, area - rim * minimumDistance / 2);
+  // Two neighbours share the distance between them, so half of the offset is taken off again, as for a disc.
+  const float area = float(std::ranges::count(isOutside, false)) * cell_ * cell_, girth = 2 * std::sqrt(c_pi * area);
+  area_ = std::max(area_, area - girth * minimumDistance_ / 2);
 }
 
-/// Takes over points of the outlines that are evenly spaced, as seen when going around the middle.
+/// Samples the outlines with evenly spaced points, and sorts these into sectors around the middle.
 void CNestingShape::pickPoints(const std::vector<std::vector<SSegment>>& outlines, EDetail detail,
-                               std::span<const SPoint> lids) {
+                               std::span<const SPoint> flatPoints) {
   const float spacing = c_pointDistance[size_t(detail)];
   std::vector<std::vector<SPoint>> sectors(c_sectors);
   std::vector<std::pair<float, CbVector2f>> candidates;
@@ -257,9 +303,9 @@ void CNestingShape::pickPoints(const std::vector<std::vector<SSegment>>& outline
       sectors[size_t(int(turn * c_sectors) % c_sectors)].push_back({point.x, point.y, point.Length(), int(s)});
     }
   }
-  for (const SPoint& lid : lids) {
-    const float turn = std::atan2(lid.y, lid.x) / (2 * c_pi) + 1;
-    sectors[size_t(int(turn * c_sectors) % c_sectors)].push_back(lid);
+  for (const SPoint& point : flatPoints) {
+    const float turn = std::atan2(point.y, point.x) / (2 * c_pi) + 1;
+    sectors[size_t(int(turn * c_sectors) % c_sectors)].push_back(point);
   }
   SOutlines& result = outlines_[size_t(detail)];
   for (auto& sector : sectors) {

@@ -38,6 +38,10 @@ class CNestingShape {
     float x, y, radius;
     int section;
   };
+  /// A piece of a section's outline.
+  struct SSegment {
+    CbVector2f from, to;
+  };
 
   /// `positions` are those of the standing piece, the ground is z = 0. `outline` is its convex hull seen from above:
   /// the exact one, also when the mesh is a coarser one.
@@ -93,12 +97,9 @@ class CNestingShape {
   // How much farther out than it reaches a point lies at least, by sectors to the side: 1 / cos(i - 1/2 sectors).
   static constexpr std::array<float, c_lookAround> c_secants{1, 1.004f, 1.044f, 1.133f, 1.293f, 1.576f};
   static constexpr int c_directions = 360;
-  struct SSegment {
-    CbVector2f from, to;
-  };
-  void pickPoints(const std::vector<std::vector<SSegment>>& outlines, EDetail, std::span<const SPoint> lids);
+  void pickPoints(const std::vector<std::vector<SSegment>>& outlines, EDetail, std::span<const SPoint> flatPoints);
   void makeField(int section, std::span<const SSegment>, std::span<const CbVector3f>,
-                 std::span<const CTriangulation::Triangle>, float height, float minimumDistance);
+                 std::span<const CTriangulation::Triangle>, float height);
 
   CbVector2f middle_, origin_;
   float minimumDistance_ = 0, radius_ = 0, area_ = 0, cell_ = 0, inverseCell_ = 0;
