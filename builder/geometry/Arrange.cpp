@@ -12,7 +12,7 @@ std::vector<CbVector3f> ArrangeNextToPlatform(std::span<const KvBoundingBox3D> p
     width = std::max(width, piece.GetWidth() + c_distance);
     depth = std::max(depth, piece.GetHeight() + c_distance);
   }
-  // A grid of equal places, filled column by column away from the platform.
+  // A grid of equal cells, filled column by column, starting next to the platform.
   const int rows = std::max(1, int(volume.depth / depth));
   std::vector<CbVector3f> shifts;
   int place = 0;

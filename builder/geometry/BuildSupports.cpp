@@ -15,12 +15,12 @@ constexpr float c_armWidth = 0.4f;           // of a cross, in parts of its thic
 constexpr float c_shortest = 0.05f;          // mm; of a pillar or a rib
 constexpr float c_ribHeight = 0.8f;          // mm above the baseplate
 constexpr float c_clearance = 0.4f;          // mm between connectors and the model, so that they never grow together
-constexpr float c_tallPillar = 6;            // mm; from here on pillars of a tree are braced too
+constexpr float c_tallPillar = 6;            // mm; the spanning tree gets struts between taller pillars
 constexpr float c_neighbourDistance = 1.6f;  // of pillars that struts join, in parts of the minimum distance
 
 using Ring = std::vector<CbVector3f>;
 
-/// A cross around a middle, across a direction.
+/// The cross-shaped section of a pillar, square to a direction.
 Ring MakeCross(const CbVector3f& middle, const CbVector3f& direction, float thickness) {
   const float a = thickness / 2, b = a * c_armWidth;
   const CbMatrix4Rf turn = CbMatrix4Rf::CreateRotationFromTo({0, 0, 1}, direction);
@@ -137,7 +137,7 @@ class CSupportBuilder {
     }
   }
 
-  /// Joins all pillars with the shortest possible connectors.
+  /// The minimum spanning tree of the feet, by Prim's algorithm.
   std::vector<std::pair<size_t, size_t>> makeTree() const {
     std::vector<std::pair<size_t, size_t>> edges;
     std::vector<float> distance(pillars_.size(), std::numeric_limits<float>::infinity());
@@ -168,10 +168,11 @@ class CSupportBuilder {
       }
   }
 
-  /// From pillar to pillar and back, rising by at most 45 degrees so that they print well, up to `top`.
+  /// A zigzag of struts between two pillars up to `top`. They rise at 45 degrees, which prints well; the last may be
+  /// flatter.
   void addStruts(const SPillar& from, const SPillar& to, float top, float width) {
     const float distance = (to.foot - from.foot).Length(), ground = options_.baseplateThickness;
-    if (distance < width) return;  // they are one already
+    if (distance < width) return;  // the pillars touch
     float low = std::max(0.0f, ground - width / 2);
     for (bool isBack = false; top - width - low > 0.5f; isBack = !isBack) {
       const float high = std::min(low + distance, top - width);
@@ -223,7 +224,7 @@ CTriangulation MakeModelLabel(const CTriangulation& model, const CSpatialIndex& 
       const CbVector3f up = std::abs(normal.z) < 0.9f ? CbVector3f{0, 0, 1} : CbVector3f{0, -1, 0};
       const CbVector3f down = (normal * Dot(normal, up) - up).GetNormalized(), right = Cross(down, normal);
 
-      // Seen from outside, the surface below the letters' box is nearly a plane.
+      // Rays from outside measure how far the surface below the letters is from a plane.
       float lowest = 1e9f, highest = -1e9f;
       for (int k = 0; k < 15 && highest - lowest < least; ++k) {
         const float u = (float(k % 5) / 4 - 0.5f) * (box.GetWidth() + 0.6f),

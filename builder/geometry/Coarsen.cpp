@@ -25,7 +25,7 @@ SCoarseMesh Coarsen(std::span<const CbVector3f> positions, std::span<const CTria
     for (uint32_t corner : t) vertexNormals[corner] += normal;
   }
 
-  // The two sides of a thin wall stay apart.
+  // Two clusters per cube, told apart by their normals, so that the two sides of a thin wall are not merged.
   std::vector<std::array<uint32_t, 2>> cells(width * height * depth, {c_none, c_none});
   std::vector<uint32_t> group(positions.size());
   std::vector<CbVector3f> normals;

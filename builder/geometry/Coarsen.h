@@ -14,8 +14,8 @@ struct SCoarseMesh {
   std::vector<uint32_t> members, firstMember;  // the original triangles around each vertex, and where they begin
 };
 
-/// Keeps one vertex in each cube of a grid, the outermost one. Quick, but folds and errors of a tenth of a cube may
-/// come of it. A closed mesh stays closed.
+/// Vertex clustering: keeps the outermost vertex in each cube of a grid. It is fast, but may fold triangles and be off
+/// by a tenth of a cube. A closed mesh stays closed.
 SCoarseMesh Coarsen(std::span<const CbVector3f> positions, std::span<const CTriangulation::Triangle>, float cell);
 
 }  // namespace Geometry

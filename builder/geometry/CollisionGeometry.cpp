@@ -13,13 +13,13 @@ namespace {
 
 constexpr uint32_t c_triangles = 1800;
 constexpr float c_slack = 0.12f;            // mm; coarse meshes touch before the real ones do
-constexpr float c_contactDistance = 0.08f;  // mm at which bodies begin to push, a little less: nobody rests outside
+constexpr float c_contactDistance = 0.08f;  // mm; just under the distance at which bodies push, so none rests outside
 constexpr float c_widestPillar = 3;         // mm
 constexpr float c_wallThickness = 20;       // mm; nothing tunnels through in one step
 
-float GetSwelling(float minimumDistance) { return std::max(0.0f, minimumDistance / 2 - c_slack); }
+float GetOffset(float minimumDistance) { return std::max(0.0f, minimumDistance / 2 - c_slack); }
 
-/// Each pillar as a box. What joins them lies between them anyway.
+/// Each pillar as a box. Connectors are left out, since they lie between the pillars.
 void AppendPillars(CTriangulation& body, const CTriangulation& supports, const CbMatrix4Rf& pose) {
   for (const KvBoundingBox3D& box : ComputeComponentBoxes(supports, FindComponents(supports), pose)) {
     if (box.GetWidth() > c_widestPillar || box.GetHeight() > c_widestPillar || box.GetMin().z > 0.1f) continue;
@@ -37,12 +37,12 @@ CTriangulation MakeCollisionGeometry(const CTriangulation& model, const CTriangu
                       std::vector(model.GetTriangles().begin(), model.GetTriangles().end()));
   Transform(body, pose);
   if (body.GetTriangleCount() > c_triangles) Simplify(body, c_triangles);
-  const float swelling = GetSwelling(minimumDistance);
+  const float offset = GetOffset(minimumDistance);
   ComputeNormals(body);
   const std::vector<CbVector3f> normals = *body.Find(Attributes::Normal);
   body.Remove(EDomain::Vertex, Attributes::Normal.name);
   const std::span<CbVector3f> positions = body.ModifyPositions();
-  for (size_t i = 0; i < positions.size(); ++i) positions[i] += normals[i] * swelling;
+  for (size_t i = 0; i < positions.size(); ++i) positions[i] += normals[i] * offset;
 
   AppendPillars(body, supports, pose);
   return body;
@@ -64,7 +64,7 @@ std::vector<uint32_t> FindOuterTriangles(const CTriangulation& mesh) {
 
 CTriangulation MakeWalls(const SBuildVolume& volume, float minimumDistance) {
   const CbVector3f centre = volume.GetCentre();
-  const float gap = GetSwelling(minimumDistance) + c_contactDistance;
+  const float gap = GetOffset(minimumDistance) + c_contactDistance;
   Polygon inside, outside;
   const int count = volume.contour == EContour::Ellipse ? 64 : 4;
   for (int i = 0; i < count; ++i) {

@@ -5,16 +5,16 @@
 /// Coarse meshes for the collision simulation.
 namespace Geometry {
 
-/// A standing model with its supports, swollen by half the minimum distance: where two of these touch, the models keep
-/// it. `pose` stands the model on its layer, and the result stands there.
+/// A model with its supports, offset outwards by half the minimum distance: when two of these touch, the models are
+/// that distance apart. `pose` puts the model on its layer; the result is in the layer's coordinates.
 CTriangulation MakeCollisionGeometry(const CTriangulation& model, const CTriangulation& supports,
                                      const CbMatrix4Rf& pose, float minimumDistance);
 
-/// The triangles of such a mesh that others can run into from the side. Those inside a hollow shell would pull back
-/// what the outer ones push away, and two shells that overlap would never part.
+/// The triangles of such a mesh that can be hit from the side. The inner faces of a hollow shell are left out: their
+/// contacts push the opposite way, and two overlapping shells would never separate.
 std::vector<uint32_t> FindOuterTriangles(const CTriangulation&);
 
-/// Walls around the build area, which models cannot leave: as far off as these are swollen.
+/// Walls around the build area, moved outwards by the same offset as the models.
 CTriangulation MakeWalls(const SBuildVolume&, float minimumDistance);
 
 }  // namespace Geometry

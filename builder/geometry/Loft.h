@@ -7,9 +7,8 @@
 
 namespace Geometry {
 
-/// The closed solid through a row of rings with equally many points, each ring running around the way ahead like the
-/// hands of a clock seen from the start, in numbers: from x to y when the way is +z. Its ends are stars about the
-/// middle of their rings.
+/// The closed solid through a row of rings with equally many points. When the row runs along +z, each ring must turn
+/// from +x towards +y. Both ends are closed by a triangle fan around the middle of their ring.
 CTriangulation MakeLoft(std::span<const std::vector<CbVector3f>> rings);
 
 }  // namespace Geometry

@@ -1,3 +1,17 @@
+// Nesting by overlap minimisation:
+//
+// 1. Each piece is cut into horizontal sections with a signed distance field each (CNestingShape), so that one piece
+//    may overhang another.
+// 2. Pieces are added in batches, the large ones first. They may overlap; the sum of the squared penetration depths is
+//    the layout's energy.
+// 3. Iterated local search brings the energy to 0 (CNestingLayout): Gauss-Newton steps push the pieces apart, and in a
+//    local minimum two of them are swapped or one is moved. Several seeded searches run side by side, and the worst
+//    restarts from the best.
+// 4. A batch that finds no room is halved. A few pieces are first tried on a part of the plate, to leave the rest free.
+// 5. Contact projection on the exact surfaces removes the error of the fields (CNestingSettler).
+//
+// Shelf packing of the pieces' boxes is the fallback. It wins for long straight pieces.
+
 #include "builder/geometry/Nesting.h"
 
 #include <tbb/parallel_for.h>
@@ -15,17 +29,17 @@ namespace Geometry {
 namespace {
 
 constexpr uint32_t c_attempts = 8;         // layouts that search side by side, whatever the number of threads
-constexpr float c_looseDensity = 0.62f;    // of the plate: pieces that find their place at once
+constexpr float c_looseDensity = 0.62f;    // share of the plate that can be filled at the first try
 constexpr float c_usualDensity = 0.8f;     // reached without much searching
 constexpr float c_likelyDensity = 0.85f;   // hardly ever exceeded
-constexpr int64_t c_effortPerPiece = 100;  // comparisons between two looks at the attempts
+constexpr int64_t c_effortPerPiece = 100;  // comparisons of two pieces in one round
 constexpr float c_usualCount = 36;         // of pieces on a plate
 constexpr int c_roundsForPart = 12, c_roundsForAll = 150, c_roundsForPiece = 40;
 constexpr int c_roundsBetweenExchange = 3;
 constexpr float c_searchMargin = 0.04f;  // mm; the search is not exact, and a jammed plate cannot be settled
 constexpr float c_wallMargin = 0.05f;    // mm; models at the very edge would be pushed by the collision simulation
 
-/// Which pieces stand where.
+/// The placed pieces and their places.
 struct SSolution {
   std::vector<size_t> pieces;
   std::vector<SNestingPlace> places;
@@ -41,16 +55,16 @@ struct SArea {
 class CQueue {
  public:
   CQueue(std::vector<size_t> waiting, const std::vector<float>& areas)
-      : waiting_(std::move(waiting)), areas_(areas), most_(waiting_.size()) {}
+      : waiting_(std::move(waiting)), areas_(areas), batchSize_(waiting_.size()) {}
 
   bool IsEmpty() const { return waiting_.empty(); }
   float GetArea() const { return area_; }
   const SSolution& GetSolution() const { return solution_; }
   const std::vector<size_t>& GetAdded() const { return added_; }
 
-  /// At least one; more while the area of all stays below the limit.
+  /// Takes the next batch: at least one piece, and more while the total area stays below the limit.
   void Add(float limit) {
-    while (!waiting_.empty() && added_.size() < most_) {
+    while (!waiting_.empty() && added_.size() < batchSize_) {
       const float area = areas_[waiting_.back()];
       if (!added_.empty() && area_ + area > limit) break;
       added_.push_back(waiting_.back());
@@ -63,12 +77,12 @@ class CQueue {
     solution_.places = std::move(places);
     added_.clear();
   }
-  /// The added ones found no place. Next time fewer try it together. A single one waits for the others, which may be
-  /// smaller or leave another gap; the second time it stays out. False when there is nothing else to try.
+  /// The batch did not fit: the next one is half as large. A single piece goes to the end of the queue, since others
+  /// may leave a gap for it; the second time it is dropped. False when there is nothing else to try.
   bool Refuse() {
     if (added_.size() == 1 && waiting_.empty()) return false;
     const bool isSingle = added_.size() == 1;
-    most_ = std::max(added_.size() / 2, size_t(1));
+    batchSize_ = std::max(added_.size() / 2, size_t(1));
     for (; !added_.empty(); added_.pop_back()) {
       area_ -= areas_[added_.back()];
       if (!isSingle)
@@ -82,14 +96,14 @@ class CQueue {
  private:
   std::vector<size_t> waiting_;  // the next one last
   const std::vector<float>& areas_;
-  size_t most_;  // that are added together
+  size_t batchSize_;
   std::vector<size_t> added_;
   std::set<size_t> delayed_;
   float area_ = 0;
   SSolution solution_;
 };
 
-/// The attempt that is farthest from success goes on from where the nearest one is.
+/// The layout with the highest energy restarts from the one with the lowest.
 void Exchange(std::vector<CNestingLayout>& layouts) {
   const auto [best, worst] = std::ranges::minmax_element(layouts, {}, &CNestingLayout::GetBestEnergy);
   if (best != worst) worst->TakeOver(*best);
@@ -115,7 +129,7 @@ class CNester {
   const SBuildVolume volume_;
   const SNestingOptions options_;
   std::vector<std::unique_ptr<CStandingPiece>> pieces_;  // the obstacles last
-  size_t obstacles_;                                     // where they begin
+  size_t obstacles_;                                     // index of the first obstacle
   std::vector<float> areas_;
 };
 
@@ -159,7 +173,7 @@ SArea CNester::makeArea(float part) const {
   return area;
 }
 
-/// Some way of turning it lets the piece stand on the empty plate.
+/// Whether the piece fits onto the empty plate at some angle.
 bool CNester::doesFitAlone(const CStandingPiece& piece) const {
   if (piece.IsEmpty() || piece.GetHighest() > volume_.height + 1e-3f) return false;
   for (int i = 0; i < (piece.MayTurn() ? 180 : 1); ++i) {
@@ -172,8 +186,8 @@ bool CNester::doesFitAlone(const CStandingPiece& piece) const {
   return false;
 }
 
-/// In which order pieces come onto the plate, the first one last: as many of the given order as are likely to fit, the
-/// large ones first, since small ones find a gap later; then the others, the small ones first.
+/// The order of insertion, reversed. First come as many of the given pieces as are likely to fit, largest first, since
+/// small ones find a gap later. The others follow, smallest first.
 std::vector<size_t> CNester::sort(const std::vector<size_t>& pieces, float freeArea) const {
   std::vector<size_t> order = pieces;
   auto others = order.begin();
@@ -187,8 +201,8 @@ std::vector<size_t> CNester::sort(const std::vector<size_t>& pieces, float freeA
   return order;
 }
 
-/// Several layouts look for a place for ever more pieces; whenever one has succeeded, all go on from there.
-/// Returns what was reached, the most pieces last.
+/// Adds batch after batch. Several layouts search side by side; when one succeeds, all continue from it.
+/// Returns the solution after each batch.
 std::vector<SSolution> CNester::grow(const std::vector<size_t>& pieces, const SArea& area, int rounds) const {
   std::vector<SSolution> reached;
   CQueue queue(sort(pieces, area.free), areas_);
@@ -238,7 +252,7 @@ std::vector<CNestingLayout> CNester::makeLayouts(const SSolution& solution, cons
   return layouts;
 }
 
-/// The search looks at sections; this goes by the surfaces themselves. Nothing when there is no room.
+/// Corrects a solution by the exact surfaces, where the search used sections. Nothing when there is no room for that.
 std::optional<SSolution> CNester::settle(const SSolution& solution, const SArea& area) const {
   std::vector<CNestingSettler::SPiece> standing;
   for (size_t i = 0; i < solution.pieces.size(); ++i)
@@ -252,7 +266,7 @@ std::optional<SSolution> CNester::settle(const SSolution& solution, const SArea&
   return settled;
 }
 
-/// Box beside box, as long straight pieces need it, which the search only finds by chance.
+/// Shelf packing of the boxes. Long straight pieces need it, and the search finds it only by chance.
 SSolution CNester::placeInRows(std::vector<size_t> pieces, const SArea& area) const {
   struct SBox {
     float left, right, front, back, angle = 0;  // how far it reaches from its middle
@@ -301,7 +315,7 @@ SSolution CNester::Run() const {
     pieces.push_back(i);
     needed += areas_[i];
   }
-  // Few pieces stand close together and leave the rest of the plate free for others.
+  // Tries growing parts of the plate first, so that a few pieces stand together and leave the rest free.
   float step = 1.06f;
   for (float part = 0.05f; part < 1; part *= step) {
     const SArea area = makeArea(part);

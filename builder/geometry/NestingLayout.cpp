@@ -11,7 +11,7 @@ namespace Geometry {
 namespace {
 
 constexpr float c_tolerance = 0.02f;  // mm; the exact distances are settled afterwards
-// Pressure spreads through a full plate much faster when each piece goes too far and keeps some of its speed.
+// Over-relaxation and momentum: with them a full plate converges much faster.
 constexpr float c_overshoot = 1.3f, c_inertia = 0.3f;
 constexpr int c_stepsBetweenChecks[] = {2, 10};  // by detail
 constexpr int c_mostSteps = 400;
@@ -31,7 +31,7 @@ CNestingLayout::CNestingLayout(std::vector<SPiece> pieces, std::vector<SWall> wa
   max_ = {c_infinite, c_infinite};
   min_ = -max_;
   for (const auto& [normal, distance] : walls_) {
-    // Nearly every plate has a wall across each axis; others are only a little smaller than this box.
+    // The walls that are nearly square to an axis give the box.
     if (normal.x > 0.99f) max_.x = std::min(max_.x, distance);
     if (normal.x < -0.99f) min_.x = std::max(min_.x, -distance);
     if (normal.y > 0.99f) max_.y = std::min(max_.y, distance);
@@ -80,10 +80,10 @@ CNestingLayout::SPush CNestingLayout::computePush(size_t piece, const SNestingPl
     const float ownReach = shape.GetReach(direction - place.angle) + shape.GetMinimumDistance() + 0.1f;
     const float otherReach =
         other.shape->GetReach(direction + c_pi - other.place.angle) + shape.GetMinimumDistance() + 0.1f;
-    if (ownReach + otherReach - shape.GetMinimumDistance() < distance) continue;  // a straight line runs between them
+    if (ownReach + otherReach - shape.GetMinimumDistance() < distance) continue;  // separating axis
     effort_ += detail_ == CNestingShape::EDetail::Fine ? 4 : 1;
 
-    // The points of each in the field of the other. Everything is turned into the field's own coordinates and back.
+    // Looks up the outline points of each piece in the distance field of the other, in that field's coordinates.
     const float otherCosine = std::cos(other.place.angle), otherSine = std::sin(other.place.angle);
     const float cosine = ownCosine * otherCosine + ownSine * otherSine,
                 sine = ownSine * otherCosine - ownCosine * otherSine;
@@ -147,11 +147,11 @@ void CNestingLayout::wake(size_t piece) {
     const CbVector2f way{pieces_[i].place.x - moved.place.x, pieces_[i].place.y - moved.place.y};
     const float reach =
         pieces_[i].shape->GetRadius() + moved.shape->GetRadius() + moved.shape->GetMinimumDistance() + 1;
-    if (way.SquaredLength() < reach * reach) isCalm_[i] = false;
+    if (way.SquaredLength() < reach * reach) isAsleep_[i] = false;
   }
 }
 
-/// Any angle; but straight pieces go well along the walls and along each other.
+/// A random angle. Some are square to the walls or to another piece, since straight pieces pack best that way.
 float CNestingLayout::pickAngle() {
   const float kind = random(), angle = random();
   if (kind < 0.7f) return (2 * angle - 1) * c_pi;
@@ -159,7 +159,7 @@ float CNestingLayout::pickAngle() {
   return std::remainder(base + std::floor(4 * angle) * c_pi / 2, 2 * c_pi);
 }
 
-/// Of some places by chance, the one that is farthest from all pieces.
+/// Of a few random places, the one that is farthest from all pieces and walls.
 CbVector2f CNestingLayout::pickGap(float margin) {
   constexpr int c_attempts = 10;
   CbVector2f best;
@@ -212,7 +212,7 @@ void CNestingLayout::turnToFit(size_t piece) {
   }
 }
 
-/// One that is about as large, so that each has room in the other's place. The piece itself when none was found.
+/// A piece of about the same area to swap with. The piece itself when none was found.
 size_t CNestingLayout::pickPartner(size_t piece, std::span<const size_t> movable) {
   constexpr int c_attempts = 5;
   size_t best = piece;
@@ -225,8 +225,8 @@ size_t CNestingLayout::pickPartner(size_t piece, std::span<const size_t> movable
   return best;
 }
 
-/// Gets a stuck layout going again, from the best one so far: a piece under pressure changes places with another, or
-/// jumps to where it fits better.
+/// Leaves a local minimum. Starting from the best layout so far, a piece with high energy is swapped with another, or
+/// jumps to where it overlaps less.
 void CNestingLayout::shake() {
   const float energy = std::accumulate(energy_.begin(), energy_.end(), 0.0f);
   if (energy < best_.energy) {
@@ -257,7 +257,7 @@ void CNestingLayout::beginDescent(CNestingShape::EDetail detail) {
   detail_ = detail;
   step_ = 0;
   lastEnergy_ = c_infinite;
-  isCalm_.assign(pieces_.size(), false);
+  isAsleep_.assign(pieces_.size(), false);
   speed_.assign(pieces_.size(), {});
 }
 
@@ -280,12 +280,12 @@ bool CNestingLayout::Separate(int64_t effort) {
   for (const int64_t end = effort_ + effort; effort_ < end;) {
     float deepest = 0;
     for (size_t i = 0; i < pieces_.size(); ++i) {
-      if (pieces_[i].isFixed || isCalm_[i]) continue;
+      if (pieces_[i].isFixed || isAsleep_[i]) continue;
       const SPush push = computePush(i, pieces_[i].place);
       energy_[i] = push.energy;
       deepest = std::max(deepest, push.deepest);
-      isCalm_[i] = push.energy == 0;
-      if (isCalm_[i])
+      isAsleep_[i] = push.energy == 0;
+      if (isAsleep_[i])
         speed_[i] = {};
       else
         move(i, push);
@@ -293,7 +293,7 @@ bool CNestingLayout::Separate(int64_t effort) {
     if (deepest < c_tolerance) {
       if (detail_ == CNestingShape::EDetail::Fine) return true;
       beginDescent(CNestingShape::EDetail::Fine);
-      best_.energy = c_infinite;  // none was better, whatever the fine outlines say
+      best_.energy = c_infinite;  // energies of coarse and fine outlines cannot be compared
       continue;
     }
     ++effort_;  // so that the loop ends even when no two pieces come near each other

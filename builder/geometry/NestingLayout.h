@@ -9,10 +9,11 @@
 
 namespace Geometry {
 
-/// One attempt at standing pieces on a plate. They start anywhere and may overlap; then they push each other away, and
-/// now and then one that is stuck changes places with another, until nothing overlaps.
+/// One iterated local search for a layout without overlap. The pieces start anywhere and push each other apart (a
+/// descent); in a local minimum one changes places with another (a shake). The energy is the sum of the squared
+/// penetration depths.
 ///
-/// The same pieces and seed take the same way on every machine.
+/// The same pieces and seed give the same result on every machine.
 class CNestingLayout {
  public:
   struct SPiece {
@@ -32,16 +33,16 @@ class CNestingLayout {
   const std::vector<SPiece>& GetPieces() const { return pieces_; }
   /// Adds a piece where it overlaps least.
   void Insert(SPiece);
-  /// Goes on for about that many comparisons of two pieces. True when nothing overlaps any more.
+  /// Searches for about that many comparisons of two pieces. True when nothing overlaps any more.
   bool Separate(int64_t effort);
 
-  /// How much overlap is left in the best layout so far; infinite until the first one got stuck.
+  /// The energy of the best local minimum so far; infinite until the first one.
   float GetBestEnergy() const { return best_.energy; }
   /// The next shake starts from the other one's best layout.
   void TakeOver(const CNestingLayout& other);
 
  private:
-  /// What pushes one piece, to second order in x, y and angle.
+  /// The energy of one piece with its gradient and Gauss-Newton matrix in x, y and angle.
   struct SPush {
     float energy = 0, deepest = 0;
     float x = 0, y = 0, angle = 0;
@@ -66,9 +67,9 @@ class CNestingLayout {
   std::vector<SWall> walls_;
   CbVector2f min_, max_;  // box of the plate
   std::mt19937 random_;
-  int64_t effort_ = 0;         // comparisons so far
-  std::vector<float> energy_;  // of each piece when it was last looked at
-  std::vector<bool> isCalm_;   // free, and nothing near has moved since
+  int64_t effort_ = 0;          // comparisons so far
+  std::vector<float> energy_;   // of each piece, as last computed
+  std::vector<bool> isAsleep_;  // overlaps nothing, and no neighbour has moved since
 
   // The running descent.
   CNestingShape::EDetail detail_ = CNestingShape::EDetail::Coarse;
@@ -79,7 +80,7 @@ class CNestingLayout {
   struct SBest {
     float energy = std::numeric_limits<float>::infinity();
     std::vector<SNestingPlace> places;
-    std::vector<size_t> byPressure;  // the pieces that can move, the most squeezed first
+    std::vector<size_t> byPressure;  // the pieces that can move, the highest energy first
   } best_;
 };
 

@@ -11,12 +11,12 @@ namespace Geometry {
 namespace {
 
 constexpr int c_steps = 30, c_rounds = 200;
-constexpr float c_margin = 0.006f;  // mm; aimed at, so that the steps can end a little before
-constexpr float c_enough = 0.001f;  // mm of it
-constexpr float c_reach = 0.15f;    // mm; what comes closer than that beyond the distance is watched
+constexpr float c_margin = 0.006f;  // mm added to the distance, so that the iteration need not converge fully
+constexpr float c_enough = 0.001f;  // mm of that margin that must be reached
+constexpr float c_reach = 0.15f;    // mm; smaller gaps count as contacts
 constexpr float c_slack = 0.06f;    // mm that pieces may move before their surfaces are searched again
 
-/// The closest pairs of each spot: one of them stays the closest when the pieces move a little.
+/// Keeps a few pairs of triangles per contact region: one of them stays the closest when the pieces move a little.
 std::vector<CSurfaceTree::Pair> Thin(std::span<const CSurfaceTree::SNearest> close) {
   constexpr int c_pairsOfSpot = 8;
   constexpr float c_spotRadius = 0.7f;
@@ -60,9 +60,9 @@ bool CNestingSettler::Run() {
 
     float least = 0;
     for (const SContact& contact : contacts) least = std::min(least, contact.gap);
-    if (step >= c_steps / 2 && least < -c_slack) return false;  // it would have come closer by now
+    if (step >= c_steps / 2 && least < -c_slack) return false;  // it does not converge
     if (least < c_enough - c_margin) {
-      giveWay(contacts);
+      projectContacts(contacts);
       move();
       isSearchedAnew = false;
     } else if (!std::exchange(isSearchedAnew, true)) {
@@ -97,7 +97,7 @@ void CNestingSettler::findContacts(SNeighbours& pair) const {
   }
   std::ranges::stable_sort(places, {}, &CSurfaceTree::SNearest::distance);
 
-  // Of places next to each other, the closest counts.
+  // Of contacts within a millimetre of each other only the closest is kept.
   const auto turn = [&](const CbVector3f& p) { return GetRotated({p.x, p.y}, cosine, sine); };
   std::vector<CbVector3f> taken;
   pair.contacts.clear();
@@ -126,21 +126,21 @@ void CNestingSettler::search(SNeighbours& pair, const CSurfaceTree::SPlace& plac
   if (!close.empty() && pair.error == 0) pair.error = close[0].distance - measure(pair, close[0].distance);
 }
 
-/// The distance of the real surfaces of two neighbours, those of whose trees are `seeming` apart.
-float CNestingSettler::measure(const SNeighbours& pair, float seeming) const {
-  return pieces_[pair.a].piece->Measure(*pieces_[pair.b].piece, getRelativePlace(pair), pair.all, seeming);
+/// The distance of the real surfaces of two neighbours, given that of their coarse ones.
+float CNestingSettler::measure(const SNeighbours& pair, float coarseDistance) const {
+  return pieces_[pair.a].piece->Measure(*pieces_[pair.b].piece, getRelativePlace(pair), pair.all, coarseDistance);
 }
 
-/// Where they are closer than they seemed, the pieces have to move once more.
+/// Where the real surfaces are too close, the error of the coarse ones is noted for the next step.
 bool CNestingSettler::areRealSurfacesApart() {
   std::atomic<bool> areApart = true;
   tbb::parallel_for(size_t(0), neighbours_.size(), [&](size_t i) {
     SNeighbours& pair = neighbours_[i];
     if (pair.contacts.empty()) return;
-    const float seeming = pair.contacts[0].gap + minimumDistance_ + c_margin + pair.error;
-    const float real = measure(pair, seeming);
+    const float coarseDistance = pair.contacts[0].gap + minimumDistance_ + c_margin + pair.error;
+    const float real = measure(pair, coarseDistance);
     if (real > minimumDistance_) return;
-    pair.error = std::max(pair.error, seeming - real);
+    pair.error = std::max(pair.error, coarseDistance - real);
     areApart = false;
   });
   return areApart;
@@ -167,8 +167,8 @@ std::vector<CNestingSettler::SContact> CNestingSettler::findWallContacts() const
   return contacts;
 }
 
-/// Each of the two gives way by its share, in moving and in turning, until all gaps are open or nothing helps.
-void CNestingSettler::giveWay(const std::vector<SContact>& contacts) {
+/// Gauss-Seidel over the contacts: each negative gap is closed by moving and turning both pieces by their share.
+void CNestingSettler::projectContacts(const std::vector<SContact>& contacts) {
   for (SMoving& piece : pieces_) piece.moved = {}, piece.turned = 0;
   for (int round = 0; round < c_rounds; ++round)
     for (const SContact& contact : contacts) {
@@ -181,7 +181,7 @@ void CNestingSettler::giveWay(const std::vector<SContact>& contacts) {
       const float square = contact.normal.SquaredLength();
       float give = a.push * square + a.turn * leverA * leverA;
       if (!isWall) give += b.push * square + b.turn * leverB * leverB;
-      const float force = -gap / std::max(give, 0.1f);  // nearly upright contacts would need endless ways
+      const float force = -gap / std::max(give, 0.1f);  // a nearly vertical normal would give a huge step
       a.moved += contact.normal * (force * a.push);
       a.turned += force * a.turn * leverA;
       if (isWall) continue;

@@ -7,7 +7,7 @@
 
 namespace Geometry {
 
-/// Pushes standing pieces from nearly right places to exactly right ones: the surfaces of any two are then at least the
+/// Corrects an approximate layout by contact projection. Afterwards the surfaces of any two pieces are at least the
 /// minimum distance apart, and all are within the walls.
 class CNestingSettler {
  public:
@@ -23,32 +23,32 @@ class CNestingSettler {
 
  private:
   struct SMoving : SPiece {
-    float push, turn;  // how far it moves and turns for a given force: 0 when it stands fast
+    float push, turn;  // inverse mass and inverse moment of inertia; 0 when it is fixed
     CbVector2f moved;  // in this step
     float turned;
   };
   /// A place where two pieces, or a piece and a wall, come close.
   struct SContact {
     size_t a, b;                    // b = a: a wall
-    float gap;                      // what is left beyond the distance
-    CbVector2f armA, armB, normal;  // from the middles to the place; from b to a
+    float gap;                      // the distance less the required one
+    CbVector2f armA, armB, normal;  // arms: from each middle to the contact; normal: from b to a
   };
   struct SNeighbours {
     size_t a, b;
-    std::vector<CSurfaceTree::Pair> close;  // the closest of each spot
+    std::vector<CSurfaceTree::Pair> close;  // the closest pairs of each contact region
     std::vector<CSurfaceTree::Pair> all;
     float validFor = -1;             // mm that they may still move until other triangles come close
-    float error = 0;                 // mm by which the real surfaces are closer than those of the trees
+    float error = 0;                 // mm by which the real surfaces are closer than the coarse ones
     std::vector<SContact> contacts;  // the closest first
   };
 
   CSurfaceTree::SPlace getRelativePlace(const SNeighbours&) const;
   void findContacts(SNeighbours&) const;
   void search(SNeighbours&, const CSurfaceTree::SPlace&) const;
-  float measure(const SNeighbours&, float seeming) const;
+  float measure(const SNeighbours&, float coarseDistance) const;
   bool areRealSurfacesApart();
   std::vector<SContact> findWallContacts() const;
-  void giveWay(const std::vector<SContact>&);
+  void projectContacts(const std::vector<SContact>&);
   void move();
 
   std::vector<SMoving> pieces_;

@@ -18,9 +18,9 @@ struct SNestingPlace {
 
 /// A piece cut into horizontal sections, for finding out quickly by how much two pieces overlap and where to push them.
 ///
-/// Each section holds points of its outline, and a field that tells how deep a point lies within the outline of the
-/// piece swollen by the minimum distance. So two pieces keep their distance exactly when no point of the one lies in
-/// the field of the other. Hollows count as filled.
+/// Each section holds points of its outline, and a signed distance field of the piece offset by the minimum distance.
+/// Two pieces keep that distance when no point of the one has a positive depth in the field of the other. Hollows count
+/// as filled.
 class CNestingShape {
  public:
   /// Heights of the sections, the same for all pieces that are to be compared.
@@ -51,16 +51,16 @@ class CNestingShape {
   CbVector2f GetMiddle() const { return middle_; }  // of the box; all other coordinates are relative to it
   float GetRadius() const { return radius_; }
   float GetMinimumDistance() const { return minimumDistance_; }
-  float GetArea() const { return area_; }  // of the largest section, swollen by half the minimum distance
+  float GetArea() const { return area_; }  // of the largest section, offset by half the minimum distance
   /// How far the piece reaches in a direction of its own.
   float GetReach(float angle) const {
     const float step = angle * (c_directions / (2 * c_pi)) + 4 * c_directions + 0.5f;
     return reach_[size_t(step) % c_directions];
   }
-  /// The same between the directions, with its change by angle.
+  /// The same, interpolated, with its derivative by the angle.
   float GetReach(float angle, float& slope) const;
 
-  /// Calls visit(point) for the outline points that reach at least that far in a direction, and look that way.
+  /// Calls visit(point) for the outline points that reach at least that far in a direction.
   template <class Visit>
   void VisitPoints(EDetail detail, CbVector2f direction, float angle, float reach, Visit&& visit) const {
     const SOutlines& outlines = outlines_[size_t(detail)];
@@ -76,7 +76,7 @@ class CNestingShape {
     }
   }
 
-  /// How deep the point lies inside, with the way out; 0 outside.
+  /// The penetration depth of a point, with its gradient; 0 outside.
   float GetDepth(float x, float y, int section, CbVector2f& slope) const {
     const float u = (x - origin_.x) * inverseCell_, v = (y - origin_.y) * inverseCell_;
     if (!(u >= 0 && v >= 0 && section < sections_)) return 0;
@@ -94,7 +94,7 @@ class CNestingShape {
  private:
   static constexpr int c_sectors = 32;
   static constexpr int c_lookAround = 6;  // sectors in which a neighbour can touch: 67 degrees
-  // How much farther out than it reaches a point lies at least, by sectors to the side: 1 / cos(i - 1/2 sectors).
+  // 1 / cos(i - 1/2 sectors): a point i sectors to the side needs that many times the radius for the same reach.
   static constexpr std::array<float, c_lookAround> c_secants{1, 1.004f, 1.044f, 1.133f, 1.293f, 1.576f};
   static constexpr int c_directions = 360;
   void pickPoints(const std::vector<std::vector<SSegment>>& outlines, EDetail, std::span<const SPoint> flatPoints);

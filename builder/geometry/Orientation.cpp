@@ -1,3 +1,11 @@
+// Orienting by sampling and local search:
+//
+// 1. The mesh is simplified to a few thousand triangles.
+// 2. Candidates for "up" are spread over the sphere, or over the permitted cap, along a Fibonacci spiral.
+// 3. Each candidate is rasterised from below into a height field. That gives its shadow, the overhang that pillars can
+//    and cannot reach, and the lever of its weight. The strategy weighs these into one cost.
+// 4. The best few candidates are refined by a pattern search with a shrinking step, and the cheapest wins.
+
 #include "builder/geometry/Orientation.h"
 
 #include <algorithm>
@@ -24,8 +32,8 @@ struct SPose {
   float supported = 0;     // mm² of the shadow that pillars have to carry
   float unreachable = 0;   // mm² that face down above the model itself, where no pillar can come from the plate
   float height = 0;        // mm
-  float centreHeight = 0;  // of the weight, above the lowest point
-  float lever = 0;         // mm from below the weight to the middle of what carries it
+  float centreHeight = 0;  // of the centre of mass, above the lowest point
+  float lever = 0;         // mm from the centre of mass to the middle of the supported area, seen from above
 };
 
 class CPoseJudge {
@@ -50,8 +58,8 @@ class CPoseJudge {
       default:
         break;
     }
-    // All in mm² of plate and surface. A millimetre of height costs printing time; a heavy top on a narrow foot, or
-    // beside it, costs pillars that hold it.
+    // Every term is weighed as mm² of plate. Height costs printing time; a centre of mass high above a narrow foot, or
+    // beside it, costs more pillars.
     const float rim = 2 * std::sqrt(c_pi * pose.supported);
     const float covered = pose.supported + rim * options_.pillarThickness / 2;
     const float foot = std::sqrt(covered / c_pi) + 1;
@@ -102,7 +110,7 @@ class CPoseJudge {
         y += double(index / size_t(size));
       });
     }
-    // What hangs lowest always stands on a pillar.
+    // The lowest cells are always supported, however steep they are.
     double carriers = double(pose.supported);
     for (size_t i = 0; i < bottom.GetValues().size(); ++i) {
       if (bottom.GetValues()[i] > lowest + c_cell) continue;
@@ -112,7 +120,7 @@ class CPoseJudge {
     }
     const float px = (float(x / carriers) + 0.5f) * c_cell - border,
                 py = (float(y / carriers) + 0.5f) * c_cell - border;
-    if (carriers > 0) pose.lever = std::max(0.0f, std::hypot(px, py) - c_cell);  // less is not to be told
+    if (carriers > 0) pose.lever = std::max(0.0f, std::hypot(px, py) - c_cell);  // the grid resolves no less
     for (float* area : {&pose.shadow, &pose.supported, &pose.unreachable}) *area *= c_cell * c_cell;
     return pose;
   }

@@ -7,7 +7,7 @@ namespace Geometry {
 enum class EOrientationStrategy {
   Original,             // as designed; may be turned about the vertical axis later
   None,                 // as designed, never turned
-  MinimumTorque,        // the weight over the middle of what carries it, as low as can be
+  MinimumTorque,        // the centre of mass low, and above the middle of the supported area
   MinimumArea,          // the smallest shadow on the plate
   MinimumUndercut,      // the least surface that faces down
   Search,               // the best of all directions, see Orientation.cpp
@@ -19,7 +19,7 @@ struct SOrientationOptions {
   float pillarThickness = 1.2f;  // at the baseplate: what a pillar covers there
 };
 
-/// The rotation that stands a designed mesh as the strategy wants it. The same mesh gives the same rotation.
+/// The rotation that the strategy finds best for a mesh as designed. The same mesh gives the same rotation.
 CbMatrix4Rf ComputeOrientation(const CTriangulation&, const SOrientationOptions&);
 
 /// Unit vectors evenly spread over the sphere, or over its cap around +z. The first one is +z.

@@ -6,7 +6,7 @@
 
 namespace Geometry {
 
-/// Where a standing pillar runs: straight up to its knee, and from there to its top.
+/// The axis of a pillar: straight up to its knee, and from there to its top.
 struct SPillarWay {
   /// `end` lies on the surface, whose normal is `outwards`; `ground` is the height of what the pillar stands on.
   SPillarWay(const CbVector3f& end, const CbVector3f& outwards, float ground, const SSupportOptions& options) {

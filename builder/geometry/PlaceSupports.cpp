@@ -1,3 +1,17 @@
+// Where pillars go:
+//
+// 1. Local minima: a sweep from the bottom up builds the surface's merge tree with union-find. Each basin that is deep
+//    enough before it merges gets a pillar under its lowest point, or it would start as an island.
+// 2. Overhang: triangles flatter than 45 degrees are sampled on a grid. These samples are the candidates.
+// 3. Thin rims, as that of a shell, get evenly spaced pillars.
+// 4. Greedy Poisson-disc sampling covers the other candidates, each pillar as near to the others as the minimum
+// distance
+//    allows. While the centre of mass is not between the pillars, this is repeated with steeper triangles.
+// 5. A second sweep finds the shallow basins that are still without a pillar.
+//
+// Ray casts reject a pillar that lies in a cavity, passes through the model or grazes it. BuildSupports.cpp makes the
+// solids.
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -17,21 +31,21 @@ namespace {
 // ones get some too.
 constexpr float c_slopes[] = {0.7071f, 0.5f, 0.26f};
 constexpr size_t c_fewestPillars = 3;
-constexpr float c_dip = 0.15f;           // mm; what hangs down farther gets a pillar of its own
-constexpr float c_smallestDip = 0.005f;  // mm; what hangs down less than that prints along with its surroundings
-constexpr float c_smallestArea = 0.5f;   // mm², the same
-constexpr float c_edgeOverhang = 1.15f;  // of the minimum distance
-constexpr float c_flatPart = 1.5f;       // mm around a lowest point
-constexpr float c_passage = 0.5f;        // mm of model that a pillar may graze below its end
-constexpr float c_approach = 2;          // of its thickness: below its end, where a pillar has left the surface
-constexpr float c_clearance = 0.2f;      // mm between a pillar and the model that it passes
+constexpr float c_deepBasin = 0.15f;      // mm; a deeper basin always gets a pillar of its own
+constexpr float c_shallowBasin = 0.005f;  // mm; a shallower one prints along with its surroundings
+constexpr float c_smallestArea = 0.5f;    // mm²; so does a smaller one
+constexpr float c_edgeOverhang = 1.15f;   // of the minimum distance
+constexpr float c_flatPart = 1.5f;        // mm around a lowest point
+constexpr float c_passage = 0.5f;         // mm of model that a pillar may graze below its end
+constexpr float c_approach = 2;           // of its thickness: below its end, where a pillar has left the surface
+constexpr float c_clearance = 0.2f;       // mm between a pillar and the model that it passes
 constexpr float c_infinite = std::numeric_limits<float>::infinity();
 
 struct SCandidate {
   CbVector3f position, normal;  // standing
-  uint32_t vertex = 0;          // of the model, from which the surface rises to here
+  uint32_t vertex = 0;          // the lowest corner of its triangle
   bool isEdge = false;          // a pillar would stick out at the side
-  bool isLowest = false;        // here something starts to print
+  bool isLowest = false;        // a local minimum: without a pillar it starts as an island
   float distance = c_infinite;  // to the nearest pillar, seen from above
 };
 
@@ -51,21 +65,21 @@ class CSupportPlacer {
 
   std::vector<SSupportPoint> Run() {
     const std::vector<SCandidate> overhang = findOverhang(c_slopes[0]);
-    holdDips(c_dip, 0, overhang);
+    supportMinima(c_deepBasin, 0, overhang);
     for (float slope : c_slopes) {
       cover(findOverhang(slope));
       if (isHeld()) break;
     }
-    holdDips(c_smallestDip, c_smallestArea, overhang);  // most of them stand on a pillar by now
+    supportMinima(c_shallowBasin, c_smallestArea, overhang);  // most of them stand on a pillar by now
     if (isBlocked_ && options_.intersectionResolution == EIntersectionResolution::RemoveAllPillars) return {};
     return std::move(pillars_);
   }
 
  private:
-  /// Whatever hangs down stands on a pillar before it has grown by more than the depth.
+  /// Gives a pillar to each basin that grows deeper than `depth` and larger than `area` before it reaches one.
   ///
-  /// Water rises along the surface: each lowest point starts a pool, and pools become one where they meet.
-  void holdDips(float depth, float area, const std::vector<SCandidate>& overhang) {
+  /// The sweep visits the vertices from the bottom up. Each local minimum starts a basin; basins merge where they meet.
+  void supportMinima(float depth, float area, const std::vector<SCandidate>& overhang) {
     std::vector<uint32_t> parent(positions_.size(), c_none), bottom(positions_.size(), c_none);
     std::vector<char> isHeld(positions_.size());
     std::vector<float> areas = areas_;
@@ -73,21 +87,21 @@ class CSupportPlacer {
       while (parent[vertex] != vertex) vertex = parent[vertex] = parent[parent[vertex]];
       return vertex;
     };
-    const auto hold = [&](uint32_t pool, float water) {
-      if (isHeld[pool] || bottom[pool] == c_none || areas[pool] < area) return;
-      if (water - positions_[bottom[pool]].z <= depth) return;
-      isHeld[pool] = true;
-      addBelow(bottom[pool], depth, overhang);
+    const auto hold = [&](uint32_t basin, float height) {
+      if (isHeld[basin] || bottom[basin] == c_none || areas[basin] < area) return;
+      if (height - positions_[bottom[basin]].z <= depth) return;
+      isHeld[basin] = true;
+      addBelow(bottom[basin], depth, overhang);
     };
     std::vector<SCandidate> standing = placed_;
     std::ranges::sort(standing, {}, [](const SCandidate& pillar) { return pillar.position.z; });
     auto pillar = standing.begin();
     for (uint32_t vertex : upwards_) {
-      const float water = positions_[vertex].z;
-      for (; pillar != standing.end() && pillar->position.z < water; ++pillar) {
-        const uint32_t pool = find(pillar->vertex);
-        hold(pool, pillar->position.z);
-        isHeld[pool] = true;
+      const float height = positions_[vertex].z;
+      for (; pillar != standing.end() && pillar->position.z < height; ++pillar) {
+        const uint32_t basin = find(pillar->vertex);
+        hold(basin, pillar->position.z);
+        isHeld[basin] = true;
       }
       parent[vertex] = vertex;
       bool isLowest = true;
@@ -97,8 +111,8 @@ class CSupportPlacer {
           isLowest = false;
           uint32_t a = find(vertex), b = find(other);
           if (a == b) continue;
-          hold(a, water);
-          hold(b, water);
+          hold(a, height);
+          hold(b, height);
           if (bottom[a] == c_none || (bottom[b] != c_none && isBelow(bottom[b], bottom[a]))) std::swap(a, b);
           parent[b] = a;
           isHeld[a] |= isHeld[b];
@@ -114,7 +128,7 @@ class CSupportPlacer {
     return positions_[a].z != positions_[b].z ? positions_[a].z < positions_[b].z : a < b;
   }
 
-  /// Whether a lowest point is that of a hollow, with the model below it. Normals weighted by angle tell it exactly.
+  /// Whether a local minimum is the floor of a hollow, with the model below it: its angle-weighted normal points up.
   bool isFloor(uint32_t vertex) const {
     float up = 0;
     for (uint32_t triangle : adjacency_.GetTriangles(vertex)) {
@@ -127,7 +141,7 @@ class CSupportPlacer {
     return up > 0;
   }
 
-  /// Below a flat part the pillar stands wholly under it, not under its corner.
+  /// Supports a local minimum. Under a flat part the pillar moves inwards, so that it does not stand under a corner.
   void addBelow(uint32_t vertex, float depth, const std::vector<SCandidate>& overhang) {
     const CbVector3f& lowest = positions_[vertex];
     SCandidate best;
@@ -142,7 +156,7 @@ class CSupportPlacer {
     if (nearest == c_flatPart || !add(best)) add({lowest, {0, 0, -1}, vertex, false, true});
   }
 
-  /// Two pillars would grow together.
+  /// Whether there is a pillar so near that the two would fuse.
   bool isTaken(const SCandidate& candidate) const {
     return std::ranges::any_of(placed_, [&](const SCandidate& pillar) {
       return (pillar.position - candidate.position).Length() < options_.thicknessAtModel / 2;
@@ -214,7 +228,7 @@ class CSupportPlacer {
   static void approach(SCandidate& candidate, const SCandidate& pillar) {
     const CbVector3f way = candidate.position - pillar.position;
     const float distance = std::hypot(way.x, way.y);
-    // A pillar carries nothing that lies on another storey.
+    // A pillar does not hold what lies far above or below its top.
     if (std::abs(way.z) < 2 + 1.5f * distance) candidate.distance = std::min(candidate.distance, distance);
   }
 
@@ -225,7 +239,7 @@ class CSupportPlacer {
     if (!options_.addWithinCavity && isInCavity(candidate)) return false;
     const bool isBlocked = standing_.GetCeiling(p.x, p.y, 0) < p.z - c_passage;
     isBlocked_ |= isBlocked;
-    // A scar is better than a start in the air. Other places have a neighbour that does better.
+    // A local minimum takes a grazing pillar: a scar is better than an island. Elsewhere a neighbour can be used.
     const bool isInTheWay = isBlocked || (!candidate.isLowest && doesGraze(candidate));
     if (isInTheWay && options_.intersectionResolution != EIntersectionResolution::None) return false;
     placed_.push_back(candidate);
@@ -233,7 +247,7 @@ class CSupportPlacer {
     return true;
   }
 
-  /// On its way up the pillar would grow together with the model.
+  /// Whether the pillar would fuse with the model on its way up.
   bool doesGraze(const SCandidate& candidate) const {
     const CbVector3f knee = SPillarWay(candidate.position, candidate.normal, 0, options_).knee;
     const float atModel = options_.thicknessAtModel, atFoot = options_.thicknessAtBaseplate;
@@ -247,10 +261,10 @@ class CSupportPlacer {
     return false;
   }
 
-  /// Most of what can be seen from there is the model itself.
+  /// Ambient occlusion: whether many of the rays from there hit the model itself.
   bool isInCavity(const SCandidate& candidate) const {
     constexpr int c_directions = 48;
-    // Of all directions. Below the bends of a solid mould it is at most a quarter; a rim hangs down before the opening.
+    // The share of the rays. Under the bends of a solid mould it is at most a quarter. Minima are given up later.
     const float mostHidden = candidate.isLowest ? 0.6f : 0.4f;
     const CbVector3f from = candidate.position + candidate.normal * 0.05f;
     const CbMatrix4Rf turn = CbMatrix4Rf::CreateRotationFromTo({0, 0, 1}, candidate.normal);
@@ -260,13 +274,13 @@ class CSupportPlacer {
     return std::ranges::count_if(MakeDirections(c_directions, c_pi / 2), isHidden) > mostHidden * c_directions;
   }
 
-  /// The weight stands between the pillars.
+  /// Whether the centre of mass lies between the pillars, seen from above.
   bool isHeld() const {
     if (placed_.size() < c_fewestPillars) return false;
     const auto properties = ComputeMassProperties(model_);
     if (!properties) return true;
     const CbVector3f centre = standing_.ToStanding(properties->centre);
-    // Seen from there, the pillars lie on all sides.
+    // The widest angle without a pillar, seen from the centre.
     std::vector<float> directions;
     for (const SCandidate& pillar : placed_)
       directions.push_back(std::atan2(pillar.position.y - centre.y, pillar.position.x - centre.x));

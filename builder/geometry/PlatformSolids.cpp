@@ -31,7 +31,8 @@ KvBoundingBox3D GetInnerBox(const SBuildVolume& volume) {
   return {{centre.x - half.x, centre.y - half.y, -half.z}, {centre.x + half.x, centre.y + half.y, half.z}};
 }
 
-/// Leaves out what lies inside the octagon of the outermost points: nearly everything, so that little is left to sort.
+/// The Akl-Toussaint heuristic: drops the points inside the octagon of the outermost ones, so that few are left to
+/// sort.
 void DropInnerPoints(std::vector<CbVector2f>& points) {
   if (points.size() < 100) return;
   std::array<CbVector2f, 8> corners;
@@ -98,8 +99,8 @@ CbVector2f KeepInside(CbVector2f p, float radius, const SBuildVolume& volume) {
   return p;
 }
 
-/// At the wanted place, or the nearest free one, or else the one with the most room: nesting may leave less than a
-/// column likes.
+/// At the wanted place if that is free, else at the nearest free one. Nesting may leave less than the full clearance:
+/// then the place with the most room is taken.
 SColumns::SColumn PlaceColumn(CbVector2f wanted, float thickness, float farthest, const SBuildVolume& volume,
                               std::span<const CShadow> standing) {
   const float radius = thickness / 2;
@@ -125,7 +126,7 @@ SColumns::SColumn PlaceColumn(CbVector2f wanted, float thickness, float farthest
   return {best, thickness, widest == 0};
 }
 
-/// Across the way from one column to another.
+/// The cross-section of a bar between two columns, at that part of the way from a to b.
 std::vector<CbVector3f> MakeSection(const SColumns::SColumn& a, const SColumns::SColumn& b, float part, float low,
                                     float high) {
   const CbVector2f way = b.middle - a.middle, p = a.middle + way * part;
@@ -146,7 +147,7 @@ std::vector<CbVector2f> ComputeOutline(std::span<const CbVector3f> positions, co
   DropInnerPoints(points);
   std::ranges::sort(points, [](CbVector2f a, CbVector2f b) { return a.x < b.x || (a.x == b.x && a.y < b.y); });
   std::vector<CbVector2f> hull;
-  for (int side = 0; side < 2; ++side) {  // the lower, then the upper chain
+  for (int side = 0; side < 2; ++side) {  // monotone chain: the lower half, then the upper one
     const size_t start = hull.size();
     for (const CbVector2f& p : points) {
       while (hull.size() >= start + 2 && Cross(hull.back() - hull[hull.size() - 2], p - hull.back()) <= 0)

@@ -7,7 +7,7 @@
 #include "builder/geometry/BuildVolume.h"
 #include "builder/geometry/Shadow.h"
 
-/// The parts of a platform that are no models. All are closed and lie inside the build area; z = 0 is the ground of
+/// The parts of a platform other than the models. All are closed and lie inside the build area; z = 0 is the ground of
 /// their layer.
 namespace Geometry {
 
@@ -54,12 +54,12 @@ struct SColumns {
 SColumns PlaceColumns(const SColumnOptions&, const SBuildVolume&, std::span<const CShadow> standing);
 /// From the ground to `top`, where the next layer begins.
 CTriangulation MakeColumnShafts(const SColumns&, float top);
-/// From foot to foot within a baseplate: they carry the columns that stand over its openings.
+/// Bars within the baseplate from column to column. They hold the columns that stand over its openings.
 CTriangulation MakeColumnTies(const SColumns&, float baseplateThickness);
 /// From column to column right below `top`, so that the next baseplate prints onto something.
 CTriangulation MakeColumnArches(const SColumns&, float archHeight, float top);
 
-/// The convex hull of a mesh seen from above, counter-clockwise in numbers.
+/// The convex hull of a mesh seen from above, turning from +x towards +y.
 std::vector<CbVector2f> ComputeOutline(std::span<const CbVector3f> positions, const CbMatrix4Rf& pose = {});
 
 }  // namespace Geometry

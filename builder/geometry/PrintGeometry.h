@@ -19,7 +19,7 @@ struct SPrintPart {
 void CombinePrintGeometry(std::span<const SPrintPart>, CTriangulation& print, CTriangulation* separate);
 
 /// Places a mesh so that the printer's corner, or the middle of its build volume, is the origin of the written file.
-/// Model files turn y around, which the writer does later: so the corner lies at the far edge here.
+/// The writer negates y later, so that corner lies at y = depth here.
 void TransformToPrinterCoordinates(CTriangulation&, const CbMatrix4Rf& placement, const SBuildVolume&, EOriginPosition);
 
 }  // namespace Geometry

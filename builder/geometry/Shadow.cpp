@@ -14,9 +14,9 @@ CShadow::CShadow(const CTriangulation& mesh, const CbMatrix4Rf& pose) {
   for (const CbVector3f& position : mesh.GetPositions()) {
     const CbVector3f p = pose.TransformPoint(position);
     points.push_back((CbVector2f{p.x, p.y} - origin_) / cell_);
-    field_.SetValue(int(points.back().x), int(points.back().y), 1);  // sharp corners cover the middle of no cell
+    field_.SetValue(int(points.back().x), int(points.back().y), 1);  // a sharp corner may miss every cell's middle
   }
-  // What faces up casts the whole shadow of a solid.
+  // The triangles that face up are enough for the shadow of a closed mesh.
   for (const auto& [a, b, c] : mesh.GetTriangles())
     if (Cross(points[b] - points[a], points[c] - points[a]) > 0)
       field_.DrawTriangle(points[a], points[b], points[c], 1);

@@ -8,7 +8,7 @@
 
 namespace Geometry {
 
-/// Asks a model where it is hit, in the coordinates in which it stands on its layer.
+/// Ray and distance queries on a model, in the coordinates of its layer ("standing").
 class CStandingModel {
  public:
   CStandingModel(const CSpatialIndex& index, const CbMatrix4Rf& pose)

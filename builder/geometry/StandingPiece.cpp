@@ -55,12 +55,12 @@ void CStandingPiece::MakeShape(const CNestingShape::SSections& sections, float m
 }
 
 float CStandingPiece::Measure(const CStandingPiece& other, const CSurfaceTree::SPlace& place,
-                              std::span<const CSurfaceTree::Pair> close, float seeming) const {
-  if ((!fine_ && !other.fine_) || close.empty()) return seeming;
-  return getRealSurface(close, 0).FindDistance(other.getRealSurface(close, 1), place, seeming);
+                              std::span<const CSurfaceTree::Pair> close, float coarseDistance) const {
+  if ((!fine_ && !other.fine_) || close.empty()) return coarseDistance;
+  return getRealSurface(close, 0).FindDistance(other.getRealSurface(close, 1), place, coarseDistance);
 }
 
-/// What the triangles on one side of the pairs stand for.
+/// The real triangles behind the coarse ones on one side of the pairs.
 CSurfaceTree CStandingPiece::getRealSurface(std::span<const CSurfaceTree::Pair> pairs, size_t side) const {
   std::vector<uint32_t> exact, coarseVertices, fine;
   for (const CSurfaceTree::Pair& pair : pairs) {

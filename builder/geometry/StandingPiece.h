@@ -12,12 +12,11 @@ namespace Geometry {
 
 /// A piece prepared for nesting: its sections for the search, its surface for exact distances.
 ///
-/// Of a fine model only a coarse mesh is in the surface; near the places where it comes close, the real one is
-/// measured.
+/// For a fine model the surface tree holds a coarse mesh. The real one is measured only where two pieces come close.
 class CStandingPiece {
  public:
   CStandingPiece(const SNestingPiece&, bool isFixed);
-  /// Must run before all others are used, with the same sections for all pieces.
+  /// Must be called before shape, outline and surface are used, with the same sections for all pieces.
   void MakeShape(const CNestingShape::SSections&, float minimumDistance);
 
   bool IsEmpty() const { return triangles_.empty() && !surface_; }
@@ -29,10 +28,10 @@ class CStandingPiece {
   std::span<const CbVector2f> GetOutline() const { return outline_; }
   const CSurfaceTree& GetSurface() const { return *surface_; }
 
-  /// The distance of the real surfaces of two pieces, near the places where those of their trees are close; `seeming`,
-  /// their distance, when it is not smaller.
+  /// The distance of the real surfaces of two pieces near the given pairs of coarse triangles; at most
+  /// `coarseDistance`.
   float Measure(const CStandingPiece& other, const CSurfaceTree::SPlace&, std::span<const CSurfaceTree::Pair> close,
-                float seeming) const;
+                float coarseDistance) const;
 
  private:
   CSurfaceTree getRealSurface(std::span<const CSurfaceTree::Pair>, size_t side) const;

@@ -25,7 +25,7 @@ struct SSupportOptions {
   float maximumSupportedHeight = 100;  // above the layer's ground
   bool addWithinCavity = false;
   float baseplateThickness = 0.6f;  // pillars go down through the baseplate
-  bool hasOpenings = false;         // the baseplate, with nothing below: feet are tied together even without connectors
+  bool hasOpenings = false;         // a foot may find nothing below it: feet are tied together even without connectors
 };
 
 /// Where a pillar ends. Both vectors are in the model's own coordinates.

@@ -8,7 +8,7 @@
 
 namespace Geometry {
 
-/// The triangles of a standing piece in a tree of boxes, for exact distances between two pieces.
+/// The triangles of a standing piece in a bounding volume hierarchy, for exact distances between two pieces.
 class CSurfaceTree {
  public:
   CSurfaceTree(std::vector<CbVector3f> positions, std::vector<CTriangulation::Triangle> triangles);

@@ -92,7 +92,7 @@ TEST(Nesting, FewPiecesLeaveRoomForOthers) {
   EXPECT_NEAR(middle.GetCenter().x, 60, 8);
 }
 
-TEST(Nesting, PiecesReachOverLowerOnes) {
+TEST(Nesting, PiecesOverhangLowerOnes) {
   // Hats of 16 x 16 mm above cubes of 12 x 12 mm: side by side they would need 28 mm.
   const CTriangulation mushroom = MakeMushroom(8, 10), cube = TestMeshes::MakeBox({-6, -6, 0}, {6, 6, 6});
   const std::vector<SNestingPiece> pieces{{&mushroom, nullptr, {}}, {&cube, nullptr, {}}};
@@ -102,7 +102,7 @@ TEST(Nesting, PiecesReachOverLowerOnes) {
   ExpectApartAndInside(Stand(pieces, places), 0.5f, volume);
 }
 
-TEST(Nesting, KeepsOffObstaclesAndSaysWhatDoesNotFit) {
+TEST(Nesting, AvoidsObstaclesAndLeavesOutWhatDoesNotFit) {
   const CTriangulation cube = TestMeshes::MakeBox({-5, -5, 0}, {5, 5, 10});
   const CTriangulation block = TestMeshes::MakeBox({0, 0, 0}, {20, 30, 5});
   const std::vector<SNestingPiece> pieces(12, {&cube, nullptr, {}}), obstacles{{&block, nullptr, {}}};

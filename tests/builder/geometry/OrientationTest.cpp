@@ -45,14 +45,14 @@ TEST(Orientation, EachStrategyReachesItsAim) {
     EXPECT_GT(Cross(points[b] - points[a], points[c] - points[a]).GetNormalized().z, -0.72f);
 }
 
-TEST(Orientation, KeepsTheDesignWhereAsked) {
+TEST(Orientation, KeepsTheDesignedDirectionWhenAsked) {
   const CTriangulation brick = MakeBrick({6, 10, 25});
   for (auto strategy : {Original, None}) EXPECT_EQ(ComputeOrientation(brick, {strategy, 1}), CbMatrix4Rf());
   const CbVector3f up = ComputeOrientation(brick, {SearchMaximumTilt30, 1}).TransformDirection({0, 0, 1});
   EXPECT_GE(up.z, std::cos(0.5237f));
 }
 
-TEST(Orientation, SearchPutsTheSupportsWhereTheyAreFew) {
+TEST(Orientation, SearchPrefersPosesWithFewSupports) {
   // A funnel: down on its wide face it needs pillars all over, on its spout hardly any.
   CTriangulation funnel = TestMeshes::MakeBall(10);
   for (CbVector3f& p : funnel.ModifyPositions()) {

@@ -74,7 +74,7 @@ TEST(PlatformSolids, ColumnsStepAsideButAreNeverLeftOut) {
 }
 
 TEST(PlatformSolids, ColumnsFindTheGapThatNestingLeft) {
-  // The only room is a bay of one piece, 3 mm beside the wanted place, and a little tighter than columns like it.
+  // The only room is a bay of one piece, 3 mm beside the wanted place, and a little tighter than the full clearance.
   const Polygon piece{{20, 0}, {40.55f, 0}, {40.55f, 4.45f}, {45.45f, 4.45f}, {45.45f, 0}, {60, 0}, {60, 20}, {20, 20}};
   const CShadow standing[] = {{Extrude(std::span(&piece, 1), 0, 5), {}}};
   const SColumns placed = PlaceColumns({.countAlongWidth = 3, .countAlongDepth = 2}, c_rectangle, standing);
@@ -93,7 +93,7 @@ TEST(PrintGeometry, SplitsAndPlacesForThePrinter) {
   EXPECT_EQ(ComputeBoundingBox(print), KvBoundingBox3D({5, 5, 1}, {6, 7, 4}));
   EXPECT_EQ(ComputeBoundingBox(separate), KvBoundingBox3D({0, 0, 0}, {9, 9, 1}));
 
-  // The writer negates y afterwards: the corner next to x = 0 that is far from the operator in the file is its origin.
+  // The writer negates y afterwards, as MirrorY does here. Then the build area begins at the origin.
   CTriangulation corner = print;
   TransformToPrinterCoordinates(corner, {}, c_rectangle, EOriginPosition::Corner);
   MirrorY(corner);

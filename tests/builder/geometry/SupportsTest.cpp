@@ -32,7 +32,7 @@ CTriangulation MakeHood() {
   return hood;
 }
 
-TEST(Supports, CarryAllThatWouldPrintIntoTheAir) {
+TEST(Supports, CoverAllOverhang) {
   const CTriangulation table = MakeTable();
   const SSupportOptions options;
   const CbMatrix4Rf pose = Lift(3);
@@ -65,7 +65,7 @@ TEST(Supports, ReachEachLowestPoint) {
     })) << x;
 }
 
-TEST(Supports, BeginWhereThePrintBegins) {
+TEST(Supports, HoldShallowMinimaAndTheLowestEdge) {
   // A ring whose underside waves by a tenth of a millimetre: a thin layer would start with six separate spots.
   constexpr int c_waves = 6;
   CTriangulation ring = TestMeshes::MakeRing(4, 2, 96);
@@ -145,7 +145,7 @@ TEST(Supports, PillarsThatPassThroughTheModel) {
   EXPECT_GT(ComputeBoundingBox(solid, Lift(3)).GetMin().z, 6.5f);  // they stand on the lower plate, 7 mm up
 }
 
-TEST(Supports, PillarsDoNotGrowTogetherWithTheWallsTheyPass) {
+TEST(Supports, PillarsKeepClearOfTheWallsTheyPass) {
   // The first place for a pillar below the roof, 5 mm from the one in the tower's corner, is right beside the tower.
   for (float width = 4; width < 7; width += 0.25f) {
     CTriangulation tower = TestMeshes::MakeBox({0, 0, 0}, {width, 3, 10});
@@ -202,7 +202,7 @@ TEST(Supports, EverySolidIsClosedAndStandsOnTheGround) {
     }
 }
 
-TEST(Supports, LabelReadsFromOutside) {
+TEST(Supports, LabelIsASolidFlatOnOneSide) {
   EnsureGuiApplication();
   const CTriangulation box = TestMeshes::MakeBox({-12, -3, -2}, {12, 3, 8});
   const CbMatrix4Rf pose = Lift(5);
@@ -215,7 +215,7 @@ TEST(Supports, LabelReadsFromOutside) {
   EXPECT_NEAR(std::min({size.x, size.y, size.z}), 0.65f, 1e-3f);  // flat on one of the sides
 }
 
-TEST(Supports, LabelDoesNotHangDown) {
+TEST(Supports, LabelIsNotOnTheUnderside) {
   EnsureGuiApplication();
   // The flattest part of a dome is its underside.
   CTriangulation dome = TestMeshes::MakeBall(12);
