@@ -98,8 +98,8 @@ class CResinSheet : public CStateSheet<CResin> {
  public:
   explicit CResinSheet(const CResin& resin)
       : CStateSheet("Gallery.Resin", resin, {.Name = "Material", .Size = {340, 210}}) {
-    AddPage<CResinGeneralPage>("General", 1, Manager());
-    AddPage<CResinStoragePage>("Storage", 2, Manager());
+    AddPage<CResinGeneralPage>("General", EHelpTopic::Index, Manager());
+    AddPage<CResinStoragePage>("Storage", EHelpTopic::Index, Manager());
   }
 };
 
@@ -159,7 +159,7 @@ class CPreferencesSheet : public CPropertySheet {
                                                          {"Miscellaneous", "Miscellaneous"}};
     for (const auto& [caption, icon] : pages) {
       AddPage(
-          caption, 0, [this] { return new CResinsPage(resins_); }, icon);
+          caption, EHelpTopic::Index, [this] { return new CResinsPage(resins_); }, icon);
     }
   }
 
@@ -227,8 +227,8 @@ class CGalleryWindow : public CPropertySheet {
  public:
   explicit CGalleryWindow(int page)
       : CPropertySheet({.Name = "Controls", .ShowCancel = false, .ShowHelp = false, .Size = {480, 260}}) {
-    AddPage("Texts", 0, [this] { return makeTexts(); });
-    AddPage<CGalleryPage>("Controls", 0, resin_);  // shows errors, and cannot be left therefore
+    AddPage("Texts", EHelpTopic::Index, [this] { return makeTexts(); });
+    AddPage<CGalleryPage>("Controls", EHelpTopic::Index, resin_);  // shows errors, and cannot be left therefore
     SetActivePage(page);
   }
 

@@ -67,5 +67,5 @@ class CConfigurationPage : public CPropertyPage {
 
 CConfigurationSheet::CConfigurationSheet(const CConfigurationOptions& options)
     : CStateSheet("VNBuilder.Configuration", options, {.Name = "Welcome to Vantrel Builder!", .Size = {360, 250}}) {
-  AddPage<CConfigurationPage>("Configuration", 1058, Manager());
+  AddPage<CConfigurationPage>("Configuration", EHelpTopic::Configuration, Manager());
 }

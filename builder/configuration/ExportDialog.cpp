@@ -98,5 +98,5 @@ CExportDialog::CExportDialog(const CExportOptions& options)
                    .OkText = "Export",
                    .Size = {340, 0},
                    .ResizeMode = EResize::Width}) {
-  AddPage<CExportPage>("Export", 1068, Manager());
+  AddPage<CExportPage>("Export", EHelpTopic::Export, Manager());
 }

@@ -68,5 +68,5 @@ class CNewPlatformPage : public CPropertyPage {
 CNewPlatformSheet::CNewPlatformSheet(const CVNBDocumentContext& context, const CPlatform& platform)
     : CStateSheet("VNBuilder.NewPlatform", platform,
                   {.Name = "New platform", .OkText = "Create", .Size = {280, 280}, .ResizeMode = EResize::Width}) {
-  AddPage<CNewPlatformPage>("Properties", 1043, Manager(), context);
+  AddPage<CNewPlatformPage>("Properties", EHelpTopic::NewPlatform, Manager(), context);
 }

@@ -87,5 +87,5 @@ class CNewPrinterPage : public CPropertyPage {
 CNewPrinterSheet::CNewPrinterSheet(const CPrinter& printer)
     : CStateSheet("VNBuilder.NewPrinter", printer,
                   {.Name = "Create a new printer", .OkText = "Create", .Size = {260, 360}}) {
-  AddPage<CNewPrinterPage>("General", 1044, Manager());
+  AddPage<CNewPrinterPage>("General", EHelpTopic::NewPrinter, Manager());
 }

@@ -9,18 +9,17 @@
 #include "builder/reactivemfc/Icons.h"
 #include "builder/reactivemfc/IdleLoop.h"
 #include "builder/reactivemfc/Layouter.h"
-#include "foundation/base/Help.h"
 
 namespace ReactiveMFC {
 
 namespace {
-std::function<void(unsigned)>& HelpHook() {
-  static std::function<void(unsigned)> hook;
+std::function<void(EHelpTopic)>& HelpHook() {
+  static std::function<void(EHelpTopic)> hook;
   return hook;
 }
 }  // namespace
 
-void SetHelp(std::function<void(unsigned)> showHelp) { HelpHook() = std::move(showHelp); }
+void SetHelp(std::function<void(EHelpTopic)> showHelp) { HelpHook() = std::move(showHelp); }
 
 bool ShowError(QWidget& window) {
   CStateControl* const control = FindInvalidControl(window);
@@ -92,7 +91,7 @@ void CDialog::accept() {
 }
 
 void CDialog::ShowHelp() const {
-  if (HelpHook()) HelpHook()(GetHelpTopic(static_cast<uint32_t>(getHelpId())));
+  if (HelpHook()) HelpHook()(getHelpId());
 }
 
 void CDialog::keyPressEvent(QKeyEvent* event) {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "builder/framework/StateManager.h"
+#include "foundation/base/Help.h"
 
 namespace ReactiveMFC {
 
@@ -27,7 +28,7 @@ class CDialog : public QDialog {
   struct Settings {
     QString Caption;
     QString Icon = "Application";  // see Icons.h
-    int HelpId = 0;
+    EHelpTopic HelpId = EHelpTopic::Index;
     QSize Size;  // at first and at least, in dialog units (see `MapDialogUnits`); 0: as its layout needs it
     EResize ResizeMode = EResize::None;
     bool HasSystemMenu = true;  // and a close box
@@ -69,7 +70,7 @@ class CDialog : public QDialog {
   virtual void Prepare();
   /// Whether the operator may go on from here; shows what is wrong if not.
   virtual bool canConfirm();
-  virtual int getHelpId() const { return settings_.HelpId; }
+  virtual EHelpTopic getHelpId() const { return settings_.HelpId; }
   void ShowHelp() const;
 
   bool event(QEvent*) override;
@@ -89,6 +90,6 @@ class CDialog : public QDialog {
 bool ShowError(QWidget& window);
 
 /// What the Help buttons and F1 do: the program opens the page of this topic.
-void SetHelp(std::function<void(unsigned topic)> showHelp);
+void SetHelp(std::function<void(EHelpTopic)> showHelp);
 
 }  // namespace ReactiveMFC

@@ -91,7 +91,7 @@ CPropertySheet::CPropertySheet(const Settings& settings)
   }
 }
 
-void CPropertySheet::AddPage(const QString& caption, int helpId, PageFactory create, const QString& icon) {
+void CPropertySheet::AddPage(const QString& caption, EHelpTopic helpId, PageFactory create, const QString& icon) {
   pages_.push_back({std::move(create), helpId});
   if (tabs_) tabs_->addTab(caption);
   if (!icons_) return;
@@ -104,7 +104,9 @@ CPropertyPage* CPropertySheet::getPage() const {
   return active_ < 0 ? nullptr : pages_[static_cast<size_t>(active_)].window;
 }
 
-int CPropertySheet::getHelpId() const { return active_ < 0 ? 0 : pages_[static_cast<size_t>(active_)].helpId; }
+EHelpTopic CPropertySheet::getHelpId() const {
+  return active_ < 0 ? EHelpTopic::Index : pages_[static_cast<size_t>(active_)].helpId;
+}
 
 bool CPropertySheet::IsValid() const { return !getPage() || getPage()->IsValid(); }
 

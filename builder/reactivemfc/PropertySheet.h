@@ -39,11 +39,11 @@ class CPropertySheet : public CDialog {
   explicit CPropertySheet(const Settings& settings);
 
   using PageFactory = std::function<CPropertyPage*()>;
-  void AddPage(const QString& caption, int helpId, PageFactory create, const QString& icon = {});
-  /// `AddPage<CMaterialGeneralPage>("General", 1079, Manager())`: what follows goes to the constructor and has to live
-  /// as long as the sheet.
+  void AddPage(const QString& caption, EHelpTopic helpId, PageFactory create, const QString& icon = {});
+  /// `AddPage<CMaterialGeneralPage>("General", EHelpTopic::Material, Manager())`: what follows goes to the constructor
+  /// and has to live as long as the sheet.
   template <class TPage, class... T>
-  void AddPage(const QString& caption, int helpId, T&... arguments) {
+  void AddPage(const QString& caption, EHelpTopic helpId, T&... arguments) {
     AddPage(caption, helpId, PageFactory([&arguments...] { return new TPage(arguments...); }));
   }
 
@@ -57,13 +57,13 @@ class CPropertySheet : public CDialog {
 
  protected:
   bool canConfirm() override;
-  int getHelpId() const override;
+  EHelpTopic getHelpId() const override;
   void Prepare() override;
 
  private:
   struct SPage {
     PageFactory create;
-    int helpId;
+    EHelpTopic helpId;
     CPropertyPage* window = nullptr;
   };
   CPropertyPage* getPage() const;

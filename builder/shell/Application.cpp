@@ -23,7 +23,7 @@ namespace {
 
 constexpr int c_CANCELLED = -1, c_FAILED = 1;
 
-void ShowHelpTopic(unsigned topic) {
+void ShowHelpTopic(EHelpTopic topic) {
   ShowHelp(OptionStore::GetInstalledDataFolder(), CApplicationSettings().GetHelpLanguage(), topic);
 }
 

@@ -24,7 +24,7 @@ using namespace ReactiveMFC;
 namespace {
 
 void ShowAbout(QWidget* parent) {
-  CAboutDialog({.Dialog = {.Caption = "About this Application", .HelpId = 1000, .Size = {360, 210}},
+  CAboutDialog({.Dialog = {.Caption = "About this Application", .HelpId = EHelpTopic::About, .Size = {360, 210}},
                 .Logo = "Application",
                 .SidePicture = "Platform",
                 .Url = "https://www.quelb.com",
@@ -82,8 +82,9 @@ void CMainFrame::addCommands() {
         return SCommandStatus{true, !statusBar()->isHidden()};
       });
   commands_.Add(Exit, [this] { close(); });
-  commands_.Add(Help,
-                [] { ShowHelp(OptionStore::GetInstalledDataFolder(), CApplicationSettings().GetHelpLanguage(), 0); });
+  commands_.Add(Help, [] {
+    ShowHelp(OptionStore::GetInstalledDataFolder(), CApplicationSettings().GetHelpLanguage(), EHelpTopic::Index);
+  });
   commands_.Add(ContextHelp, [] { QWhatsThis::enterWhatsThisMode(); });
   addAction(&commands_[ContextHelp]);  // has a key, but stands in no menu
   commands_.Add(About, [this] { ShowAbout(this); });

@@ -28,7 +28,7 @@ QString CApplicationSettings::GetHelpLanguage() const {
 
 QString CApplicationSettings::GetHelpFilePath() const {
   try {
-    return FindHelpPage(OptionStore::GetInstalledDataFolder(), GetHelpLanguage(), 0);
+    return FindHelpPage(OptionStore::GetInstalledDataFolder(), GetHelpLanguage(), EHelpTopic::Index);
   } catch (const CbException&) {
     return {};  // not installed
   }

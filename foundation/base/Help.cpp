@@ -9,8 +9,8 @@
 #include "foundation/base/Exception.h"
 #include "foundation/base/Text.h"
 
-QString FindHelpPage(const QString& dataFolder, const QString& language, uint32_t topic) {
-  const QString page = topic == 0 ? "index" : QString::number(topic);
+QString FindHelpPage(const QString& dataFolder, const QString& language, EHelpTopic topic) {
+  const QString page = topic == EHelpTopic::Index ? "index" : QString::number(static_cast<uint32_t>(topic));
   for (const QString& name : {page, QString("index")}) {
     for (const QString& code : {language, QString("en")}) {
       const QString path = Text("%s/Help/VNBuilder (%s)/%s.html", dataFolder, code, name);
@@ -20,7 +20,7 @@ QString FindHelpPage(const QString& dataFolder, const QString& language, uint32_
   throw CbException("The help file does not exist. Please re-install the product.");
 }
 
-void ShowHelp(const QString& dataFolder, const QString& language, uint32_t topic) {
+void ShowHelp(const QString& dataFolder, const QString& language, EHelpTopic topic) {
   const QString page = FindHelpPage(dataFolder, language, topic);
   if (!QDesktopServices::openUrl(QUrl::fromLocalFile(page))) {
     throw CbException("There is no browser to show the help:\n\n" + page);

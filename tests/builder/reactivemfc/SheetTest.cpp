@@ -37,8 +37,8 @@ struct CNamePage : CPropertyPage {
 class CThingSheet : public CStateSheet<CThing> {
  public:
   explicit CThingSheet(const Settings& settings) : CStateSheet("Test", CThing(), settings) {
-    AddPage<CNamePage>("First", 1, Manager());
-    AddPage<CNamePage>("Second", 2, Manager());
+    AddPage<CNamePage>("First", EHelpTopic::NewPlatform, Manager());
+    AddPage<CNamePage>("Second", EHelpTopic::Export, Manager());
   }
 };
 
@@ -149,14 +149,14 @@ TEST_F(SheetTest, SheetsOfOneNameShareTheirPage) {
 }
 
 TEST_F(SheetTest, ButtonsAndHelp) {
-  unsigned topic = 0;
-  SetHelp([&](unsigned t) { topic = t; });
+  EHelpTopic topic = EHelpTopic::Index;
+  SetHelp([&](EHelpTopic t) { topic = t; });
   CThingSheet sheet({.Name = "Thing", .OkText = "Create"});
   ShowActive(sheet);
   EXPECT_TRUE(Find<QPushButton>(sheet, "Create") && Find<QPushButton>(sheet, "Cancel") &&
               !Find<QPushButton>(sheet, "Apply"));
   QTest::keyClick(&sheet, Qt::Key_F1);
-  EXPECT_EQ(topic, 0x20001u);
+  EXPECT_EQ(topic, EHelpTopic::NewPlatform);
   QTest::keyClick(&sheet, Qt::Key_Escape);
   EXPECT_FALSE(sheet.isVisible());
   SetHelp(nullptr);

@@ -209,11 +209,11 @@ TEST_F(FileSystem, FindsTheInstalledData) {
   EXPECT_EQ(OptionStore::GetInstalledDataFolder(folder.path()), QDir::cleanPath(At("../share/vnb")) + "/");
 
   QDir().mkpath(At("Help/VNBuilder (en)"));
-  EXPECT_THROW(FindHelpPage(folder.path(), "de", 7), CbException);
+  EXPECT_THROW(FindHelpPage(folder.path(), "de", EHelpTopic{7}), CbException);
   WriteFile(At("Help/VNBuilder (en)/index.html"), "");
   WriteFile(At("Help/VNBuilder (en)/7.html"), "");
-  EXPECT_EQ(FindHelpPage(folder.path(), "de", 7), At("Help/VNBuilder (en)/7.html"));
-  EXPECT_EQ(FindHelpPage(folder.path(), "de", 8), At("Help/VNBuilder (en)/index.html"));
+  EXPECT_EQ(FindHelpPage(folder.path(), "de", EHelpTopic{7}), At("Help/VNBuilder (en)/7.html"));
+  EXPECT_EQ(FindHelpPage(folder.path(), "de", EHelpTopic{8}), At("Help/VNBuilder (en)/index.html"));
 }
 
 }  // namespace
