@@ -18,7 +18,12 @@ CLocalSettingsSchema::CLocalSettingsSchema()
               MakeSchemaFloat(InputSupport::SpaceballScalingFactor, "3D mouse base speed",
                               "Determines the base sensitivity of the 3D mouse. The sensitivity can still be fine "
                               "adjusted in the configuration tool of the spaceball.",
-                              1, 0.1f, 0.01f, 1000, 2, "x"),
+                              {.defaultValue = 1,
+                               .increment = 0.1f,
+                               .minimum = 0.01f,
+                               .maximum = 1000,
+                               .decimals = 2,
+                               .unit = "x"}),
               MakeSchemaGroup(LastUsedValues::GroupKey, "Last used values", "The last used values."),
               MakeSchemaBool(LastUsedValues::SaveDocumentAfterExport, "Save document after export",
                              "Saves the document after the export of STL files.", true),

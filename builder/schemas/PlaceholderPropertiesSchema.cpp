@@ -30,7 +30,8 @@ CPlaceholderPropertiesSchema::CPlaceholderPropertiesSchema()
                                     {{Dates::DayFormatOptions::PaddingWithZero, "2 digits (padding with a leading 0)"},
                                      {Dates::DayFormatOptions::NoPadding, "1 or 2 digits (no padding)"}}),
               MakeSchemaInteger(Dates::SearchPeriod, "Search period",
-                                "The number of days applied to date placeholders.", 1, 1, 1, 1000, "day(s)"),
+                                "The number of days applied to date placeholders.",
+                                {.defaultValue = 1, .increment = 1, .minimum = 1, .maximum = 1000, .unit = "day(s)"}),
           }) {}
 
 namespace {

@@ -13,10 +13,15 @@ CPrinterPropertiesSchema::CPrinterPropertiesSchema()
                                     BuildVolume::ContourOptions::Rectangle,
                                     {{BuildVolume::ContourOptions::Rectangle, "Rectangle"},
                                      {BuildVolume::ContourOptions::Ellipse, "Ellipse"}}),
-              MakeSchemaFloat(BuildVolume::Width, "Width", "The width of the build volume.", 100, 1, 10, 1000, 2, "mm"),
-              MakeSchemaFloat(BuildVolume::Depth, "Depth", "The depth of the build volume.", 50, 1, 10, 1000, 2, "mm"),
-              MakeSchemaFloat(BuildVolume::Height, "Height", "The height of the build volume.", 100, 1, 10, 1000, 2,
-                              "mm"),
+              MakeSchemaFloat(
+                  BuildVolume::Width, "Width", "The width of the build volume.",
+                  {.defaultValue = 100, .increment = 1, .minimum = 10, .maximum = 1000, .decimals = 2, .unit = "mm"}),
+              MakeSchemaFloat(
+                  BuildVolume::Depth, "Depth", "The depth of the build volume.",
+                  {.defaultValue = 50, .increment = 1, .minimum = 10, .maximum = 1000, .decimals = 2, .unit = "mm"}),
+              MakeSchemaFloat(
+                  BuildVolume::Height, "Height", "The height of the build volume.",
+                  {.defaultValue = 100, .increment = 1, .minimum = 10, .maximum = 1000, .decimals = 2, .unit = "mm"}),
               MakeSchemaGroup(Export::GroupKey, "Export", "The export settings."),
               MakeSchemaBool(Export::SplitComponents, "Split components into separate files",
                              "Split the components of the print job into separate files.", false),

@@ -33,26 +33,31 @@ SSchemaRow MakeSchemaDirectory(const CPropletKey<QString>& key, const char* capt
 }
 
 SSchemaRow MakeSchemaString(const CPropletKey<QString>& key, const char* caption, const char* description,
-                            const char* defaultValue, bool isMultiLine) {
-  return Make<KvPropletSchemaString>(key, caption, description, defaultValue, isMultiLine);
+                            const char* defaultValue) {
+  return Make<KvPropletSchemaString>(key, caption, description, defaultValue);
+}
+
+SSchemaRow MakeSchemaMultiLineString(const CPropletKey<QString>& key, const char* caption, const char* description,
+                                     const char* defaultValue) {
+  return Make<KvPropletSchemaString>(key, caption, description, defaultValue, /*isMultiLine=*/true);
 }
 
 SSchemaRow MakeSchemaFile(const CPropletKey<QString>& key, const char* caption, const char* description,
-                          const char* defaultValue, bool canBeEmpty, const char* filters, size_t defaultFilter) {
-  return Make<KvPropletSchemaFile>(key, caption, description, defaultValue, canBeEmpty, filters, defaultFilter);
+                          const SFileSetting& file) {
+  return Make<KvPropletSchemaFile>(key, caption, description, file.defaultValue, file.canBeEmpty, file.filters,
+                                   file.defaultFilter);
 }
 
 SSchemaRow MakeSchemaFloat(const CPropletKey<float>& key, const char* caption, const char* description,
-                           float defaultValue, float increment, float minimum, float maximum, int decimals,
-                           const char* unit) {
-  return Make<KvPropletSchemaFloat>(key, caption, description, defaultValue, increment, minimum, maximum, decimals,
-                                    unit);
+                           const SFloatSetting& number) {
+  return Make<KvPropletSchemaFloat>(key, caption, description, number.defaultValue, number.increment, number.minimum,
+                                    number.maximum, number.decimals, number.unit);
 }
 
 SSchemaRow MakeSchemaInteger(const CPropletKey<int32_t>& key, const char* caption, const char* description,
-                             int32_t defaultValue, int32_t increment, int32_t minimum, int32_t maximum,
-                             const char* unit) {
-  return Make<KvPropletSchemaInteger>(key, caption, description, defaultValue, increment, minimum, maximum, unit);
+                             const SIntegerSetting& number) {
+  return Make<KvPropletSchemaInteger>(key, caption, description, number.defaultValue, number.increment, number.minimum,
+                                      number.maximum, number.unit);
 }
 
 SSchemaRow MakeSchemaMultiString(const CPropletKey<QString>& key, const char* caption, const char* description,
