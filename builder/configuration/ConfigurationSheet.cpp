@@ -1,7 +1,12 @@
 #include "builder/configuration/ConfigurationSheet.h"
 
+#include "builder/reactivemfc/BrowseCtrl.h"
 #include "builder/reactivemfc/Form.h"
+#include "builder/reactivemfc/RadioButtonCtrl.h"
 #include "builder/reactivemfc/RichStaticCtrl.h"
+#include "builder/reactivemfc/SeparatorCtrl.h"
+#include "builder/reactivemfc/StaticCtrl.h"
+#include "builder/reactivemfc/ValidationCtrl.h"
 #include "foundation/base/FileSystem.h"
 
 using namespace ReactiveMFC;

@@ -1,6 +1,10 @@
 #include "builder/configuration/ExportDialog.h"
 
+#include "builder/reactivemfc/BrowseCtrl.h"
+#include "builder/reactivemfc/CheckBoxCtrl.h"
 #include "builder/reactivemfc/Form.h"
+#include "builder/reactivemfc/StaticCtrl.h"
+#include "builder/reactivemfc/ValidationCtrl.h"
 #include "builder/state/VNBStateManager.h"
 
 using namespace ReactiveMFC;

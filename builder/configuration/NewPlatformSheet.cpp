@@ -2,7 +2,10 @@
 
 #include "builder/actions/Describe.h"
 #include "builder/documents/VNBDocumentContext.h"
+#include "builder/reactivemfc/ComboBoxCtrl.h"
+#include "builder/reactivemfc/EditCtrl.h"
 #include "builder/reactivemfc/Form.h"
+#include "builder/reactivemfc/StaticCtrl.h"
 #include "builder/state/Preferences.h"
 
 using namespace ReactiveMFC;

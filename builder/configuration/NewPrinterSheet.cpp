@@ -1,5 +1,6 @@
 #include "builder/configuration/NewPrinterSheet.h"
 
+#include "builder/reactivemfc/ComboBoxCtrl.h"
 #include "builder/reactivemfc/Form.h"
 #include "builder/reactivemfc/ListCtrl.h"
 #include "builder/state/VNBStateManager.h"

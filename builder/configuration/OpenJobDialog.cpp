@@ -1,5 +1,6 @@
 #include "builder/configuration/OpenJobDialog.h"
 
+#include "builder/reactivemfc/BrowseCtrl.h"
 #include "builder/reactivemfc/Form.h"
 
 using namespace ReactiveMFC;

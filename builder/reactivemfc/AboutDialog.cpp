@@ -1,7 +1,8 @@
 #include "builder/reactivemfc/AboutDialog.h"
 
-#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/BitmapCtrl.h"
 #include "builder/reactivemfc/Layouter.h"
+#include "builder/reactivemfc/LinkCtrl.h"
 #include "builder/reactivemfc/RichStaticCtrl.h"
 
 namespace ReactiveMFC {

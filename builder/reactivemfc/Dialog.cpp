@@ -5,10 +5,11 @@
 #include <QScreen>
 #include <QToolTip>
 
-#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/ButtonCtrl.h"
 #include "builder/reactivemfc/Icons.h"
 #include "builder/reactivemfc/IdleLoop.h"
 #include "builder/reactivemfc/Layouter.h"
+#include "builder/reactivemfc/StateControl.h"
 
 namespace ReactiveMFC {
 

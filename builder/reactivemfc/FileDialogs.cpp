@@ -4,10 +4,13 @@
 #include <QRegularExpression>
 #include <algorithm>
 
+#include "builder/reactivemfc/BrowseCtrl.h"
 #include "builder/reactivemfc/Dialog.h"
+#include "builder/reactivemfc/EditCtrl.h"
 #include "builder/reactivemfc/Form.h"
 #include "builder/reactivemfc/IdleLoop.h"
 #include "builder/reactivemfc/MessageBoxDialog.h"
+#include "builder/reactivemfc/MultiLineEditCtrl.h"
 
 namespace ReactiveMFC {
 

@@ -3,7 +3,7 @@
 #include <QStringList>
 #include <vector>
 
-#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/BrowseCtrl.h"
 
 namespace ReactiveMFC {
 

@@ -4,6 +4,7 @@
 
 #include "builder/reactivemfc/DockablePane.h"
 #include "builder/reactivemfc/RichStaticCtrl.h"
+#include "builder/reactivemfc/StaticCtrl.h"
 
 namespace ReactiveMFC {
 

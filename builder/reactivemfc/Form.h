@@ -1,6 +1,6 @@
 #pragma once
 
-#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/Binding.h"
 #include "builder/reactivemfc/Layouter.h"
 
 namespace ReactiveMFC {

@@ -21,6 +21,7 @@ inline constexpr QMargins LayoutButtonMargins{0, 0, 8, 6};     // of the buttons
 inline constexpr QMargins LayoutIndentMargins{16, 0, 16, 0};   // of what depends on the control above it
 inline constexpr QMargins LayoutLeftIndent{16, 0, 0, 0};
 inline constexpr QMargins LayoutTopIndent{0, 16, 0, 0};
+inline constexpr int c_textPadding = 4;  // between a text and the edge of its control
 
 /// Places the windows of a page, pane or dialog: a tree of vertical and horizontal groups, written down once.
 ///
@@ -96,6 +97,9 @@ class CLayouter : public QLayout {
 
 /// Dialog units follow the font: quarters of a letter's width, eighths of its height.
 QSize MapDialogUnits(const QSize& size, const QWidget& window);
+
+/// The least size of whatever is clicked.
+inline QSize GetMinimumButtonSize(const QWidget& window) { return MapDialogUnits({50, 14}, window); }
 
 /// Makes the window exactly as large as its layout needs it.
 void FitWindowToLayout(QWidget& window);

@@ -10,7 +10,8 @@
 #include <QStyledItemDelegate>
 #include <QTimer>
 
-#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/ButtonCtrl.h"
+#include "builder/reactivemfc/ComboBoxCtrl.h"
 #include "builder/reactivemfc/Layouter.h"
 #include "builder/reactivemfc/ListModel.h"
 

@@ -8,10 +8,12 @@
 #include <QScrollBar>
 #include <algorithm>
 
-#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/BitmapCtrl.h"
+#include "builder/reactivemfc/ButtonCtrl.h"
 #include "builder/reactivemfc/Icons.h"
 #include "builder/reactivemfc/IdleLoop.h"
 #include "builder/reactivemfc/Layouter.h"
+#include "builder/reactivemfc/LinkCtrl.h"
 #include "builder/reactivemfc/RTF.h"
 
 namespace ReactiveMFC {

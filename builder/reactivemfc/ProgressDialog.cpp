@@ -9,10 +9,11 @@
 #include <mutex>
 #include <thread>
 
-#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/ButtonCtrl.h"
 #include "builder/reactivemfc/IdleLoop.h"
 #include "builder/reactivemfc/Layouter.h"
 #include "builder/reactivemfc/MessageBoxDialog.h"
+#include "builder/reactivemfc/StaticCtrl.h"
 #include "foundation/base/Failures.h"
 
 namespace ReactiveMFC {

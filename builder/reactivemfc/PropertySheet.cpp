@@ -6,6 +6,7 @@
 #include <QStackedWidget>
 #include <QTabBar>
 
+#include "builder/reactivemfc/ButtonCtrl.h"
 #include "builder/reactivemfc/Form.h"
 #include "builder/reactivemfc/Icons.h"
 #include "builder/reactivemfc/VisualManager.h"

@@ -2,7 +2,7 @@
 
 #include <QTextBlockFormat>
 
-#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/LinkCtrl.h"
 #include "builder/reactivemfc/VisualManager.h"
 
 namespace ReactiveMFC {

@@ -16,7 +16,10 @@ namespace ReactiveMFC {
 /// Runs what Qt calls. An exception must not pass through Qt's event loop: it becomes a message to the operator.
 void RunGuarded(const std::function<void()>& callback);
 
-/// What all controls share that show a value of a state. See `Bind`.
+/// What all controls share that show a value of a state. Each is made from its settings and belongs to the window it is
+/// laid out in: `new CEditCtrl({.CueBanner = "Enter a platform name here..."})`.
+///
+/// `SetValue` is for the program and reports nothing; what the operator does goes to `OnEdit` (see `Bind`).
 class CStateControl {
  public:
   CStateControl() = default;

@@ -10,6 +10,7 @@
 
 #include "builder/actions/AddModelsAction.h"
 #include "builder/actions/AvailableModelsActions.h"
+#include "builder/reactivemfc/EditCtrl.h"
 #include "builder/reactivemfc/Layouter.h"
 #include "builder/reactivemfc/LocaleManager.h"
 #include "builder/shell/Commands.h"

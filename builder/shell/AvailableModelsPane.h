@@ -4,8 +4,8 @@
 #include <memory>
 
 #include "builder/framework/StateManager.h"
-#include "builder/reactivemfc/Controls.h"
 #include "builder/reactivemfc/DockablePane.h"
+#include "builder/reactivemfc/EditCtrl.h"
 #include "builder/reactivemfc/ListCtrl.h"
 
 class CAvailableModelsPreview3DScene;

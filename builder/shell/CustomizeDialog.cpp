@@ -2,6 +2,7 @@
 
 #include <QToolBar>
 
+#include "builder/reactivemfc/ComboBoxCtrl.h"
 #include "builder/reactivemfc/Form.h"
 #include "foundation/base/Text.h"
 

@@ -2,7 +2,7 @@
 
 #include <QList>
 
-#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/ComboBoxCtrl.h"
 #include "builder/reactivemfc/Dialog.h"
 #include "builder/reactivemfc/ListCtrl.h"
 #include "builder/shell/Commands.h"

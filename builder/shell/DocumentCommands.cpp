@@ -10,6 +10,7 @@
 #include "builder/documents/ExportOptions.h"
 #include "builder/documents/VNBDocumentTemplate.h"
 #include "builder/framework/FileSystemHelper.h"
+#include "builder/reactivemfc/BrowseCtrl.h"
 #include "builder/reactivemfc/FileDialogs.h"
 #include "builder/state/VNBStateManager.h"
 #include "foundation/base/OptionStore.h"

@@ -4,6 +4,8 @@
 
 #include "builder/actions/LayerActions.h"
 #include "builder/actions/PlatformActions.h"
+#include "builder/reactivemfc/ComboBoxCtrl.h"
+#include "builder/reactivemfc/EditCtrl.h"
 #include "builder/reactivemfc/Form.h"
 #include "builder/reactivemfc/ListCtrl.h"
 #include "builder/shell/Commands.h"

@@ -2,9 +2,11 @@
 
 #include <QDir>
 #include <QFile>
+#include <QPushButton>
+#include <QRadioButton>
 #include <QTemporaryDir>
 
-#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/BrowseCtrl.h"
 #include "builder/state/DataDirectory.h"
 #include "tests/support/WidgetApplication.h"
 

@@ -1,9 +1,12 @@
 #include "builder/configuration/ExportDialog.h"
 
+#include <QCheckBox>
 #include <QFile>
+#include <QPushButton>
 #include <QTemporaryDir>
 
-#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/BrowseCtrl.h"
+#include "builder/reactivemfc/ValidationCtrl.h"
 #include "tests/support/WidgetApplication.h"
 
 using namespace ReactiveMFC;

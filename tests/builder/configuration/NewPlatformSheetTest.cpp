@@ -1,7 +1,8 @@
 #include "builder/configuration/NewPlatformSheet.h"
 
 #include "builder/documents/VNBDocumentContext.h"
-#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/ComboBoxCtrl.h"
+#include "builder/reactivemfc/EditCtrl.h"
 #include "builder/state/Preferences.h"
 #include "tests/support/TestOperator.h"
 #include "tests/support/WidgetApplication.h"

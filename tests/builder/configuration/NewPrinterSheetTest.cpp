@@ -1,6 +1,8 @@
 #include "builder/configuration/NewPrinterSheet.h"
 
-#include "builder/reactivemfc/Controls.h"
+#include <QPushButton>
+
+#include "builder/reactivemfc/ComboBoxCtrl.h"
 #include "builder/reactivemfc/ListCtrl.h"
 #include "builder/state/VNBStateManager.h"
 #include "tests/support/WidgetApplication.h"

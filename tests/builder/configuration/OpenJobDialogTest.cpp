@@ -1,6 +1,8 @@
 #include "builder/configuration/OpenJobDialog.h"
 
-#include "builder/reactivemfc/Controls.h"
+#include <QPushButton>
+
+#include "builder/reactivemfc/BrowseCtrl.h"
 #include "tests/support/WidgetApplication.h"
 
 using namespace ReactiveMFC;

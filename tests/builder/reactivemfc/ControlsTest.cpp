@@ -1,4 +1,3 @@
-#include "builder/reactivemfc/Controls.h"
 
 #include <gtest/gtest.h>
 
@@ -9,8 +8,17 @@
 #include <QToolTip>
 
 #include "builder/framework/Operator.h"
+#include "builder/reactivemfc/Binding.h"
+#include "builder/reactivemfc/BrowseCtrl.h"
+#include "builder/reactivemfc/ButtonCtrl.h"
+#include "builder/reactivemfc/CheckBoxCtrl.h"
+#include "builder/reactivemfc/ComboBoxCtrl.h"
+#include "builder/reactivemfc/EditCtrl.h"
 #include "builder/reactivemfc/Form.h"
+#include "builder/reactivemfc/LinkCtrl.h"
 #include "builder/reactivemfc/LocaleManager.h"
+#include "builder/reactivemfc/MultiLineEditCtrl.h"
+#include "builder/reactivemfc/RadioButtonCtrl.h"
 #include "builder/reactivemfc/VisualManager.h"
 #include "tests/support/WidgetApplication.h"
 

@@ -5,6 +5,7 @@
 #include <QContextMenuEvent>
 #include <QMainWindow>
 
+#include "builder/reactivemfc/EditCtrl.h"
 #include "builder/reactivemfc/Form.h"
 #include "tests/support/WidgetApplication.h"
 

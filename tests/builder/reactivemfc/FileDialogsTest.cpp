@@ -6,6 +6,7 @@
 #include <QTemporaryDir>
 #include <QTimer>
 
+#include "builder/reactivemfc/BrowseCtrl.h"
 #include "tests/support/WidgetApplication.h"
 
 using namespace ReactiveMFC;

@@ -8,6 +8,7 @@
 #include <QPushButton>
 #include <QScrollBar>
 
+#include "builder/reactivemfc/EditCtrl.h"
 #include "builder/reactivemfc/Form.h"
 #include "tests/support/WidgetApplication.h"
 

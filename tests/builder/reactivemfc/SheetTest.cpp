@@ -6,6 +6,7 @@
 #include <QTimer>
 #include <QToolTip>
 
+#include "builder/reactivemfc/EditCtrl.h"
 #include "builder/reactivemfc/Form.h"
 #include "builder/reactivemfc/PropertySheet.h"
 #include "tests/support/WidgetApplication.h"

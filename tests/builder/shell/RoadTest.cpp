@@ -12,7 +12,8 @@
 
 #include "builder/documents/VNBDocumentTemplate.h"
 #include "builder/geometry/ModelFile.h"
-#include "builder/reactivemfc/Controls.h"
+#include "builder/reactivemfc/CheckBoxCtrl.h"
+#include "builder/reactivemfc/EditCtrl.h"
 #include "builder/reactivemfc/ListCtrl.h"
 #include "builder/reactivemfc/MessageBoxDialog.h"
 #include "builder/reactivemfc/PropertySheet.h"

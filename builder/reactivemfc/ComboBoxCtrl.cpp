@@ -1,0 +1,61 @@
+#include "builder/reactivemfc/ComboBoxCtrl.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace ReactiveMFC {
+
+CComboBoxCtrl::CComboBoxCtrl(const Settings& settings) : isSorted_(settings.Sorted) {
+  setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+  setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+  setMinimumContentsLength(6);
+  SetItems(settings.Items);
+  SetReadOnly(settings.ReadOnly);
+  connect(this, &QComboBox::activated, this, [this] {
+    value_ = currentText();
+    setEdited();
+  });
+}
+
+bool CComboBoxCtrl::GetValue(QString& value) const {
+  if (currentIndex() < 0) return false;
+  value = currentText();
+  return true;
+}
+
+void CComboBoxCtrl::SetValue(const QString& value) {
+  value_ = value;
+  setPlaceholderText(value);
+  setCurrentIndex(findText(value, Qt::MatchExactly | Qt::MatchCaseSensitive));
+}
+
+int CComboBoxCtrl::getItemIndex() const { return currentIndex() < 0 ? -1 : currentData().toInt(); }
+
+void CComboBoxCtrl::setItemIndex(int index) {
+  if (items_.isEmpty()) return;
+  SetValue(items_[std::clamp<qsizetype>(index, 0, items_.size() - 1)]);
+}
+
+void CComboBoxCtrl::SetItems(const QStringList& items) {
+  items_ = items;
+  std::vector<int> order(static_cast<size_t>(items.size()));
+  for (size_t i = 0; i < order.size(); ++i) order[i] = static_cast<int>(i);
+  if (isSorted_) {
+    std::ranges::stable_sort(order, [&](int a, int b) { return items[a].compare(items[b], Qt::CaseInsensitive) < 0; });
+  }
+  clear();
+  for (const int i : order) addItem(items[i], i);
+  SetValue(value_);
+}
+
+void CComboBoxCtrl::ResetContent() {
+  value_.clear();
+  SetItems({});
+}
+
+void CComboBoxCtrl::wheelEvent(QWheelEvent* event) {
+  // Whoever scrolls past the box does not mean to change it.
+  hasFocus() ? QComboBox::wheelEvent(event) : event->ignore();
+}
+
+}  // namespace ReactiveMFC
