@@ -78,7 +78,7 @@ class CPropertyOwner : public CStateClass {
 };
 
 void NewModelProperties(benchmark::State& state) {
-  for (auto _ : state) CPropertyOwner().GetHash();
+  for (auto _ : state) CPropertyOwner().BringUpToDate();
 }
 BENCHMARK(NewModelProperties);
 

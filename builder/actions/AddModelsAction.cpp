@@ -121,7 +121,7 @@ void PlaceModels(CPlatform& platform, const std::set<QUuid>& models, CAddModelsA
     computer.NestModelsOntoPlatform(models, placement == EPlacement::OntoOrRemoveFromPlatform);
   }
   progress.SetStep("Build supports", 0.9);
-  platform.GetHash();
+  platform.BringUpToDate();
 }
 
 }  // namespace

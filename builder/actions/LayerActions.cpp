@@ -26,7 +26,7 @@ void OfferRoomForColumns(CPlatform& platform, const CLayer& layer) {
   if (Operator().Ask(EIcon::Warning, "VNBuilder", text, {EAnswer::Yes, EAnswer::No}) != EAnswer::Yes) return;
   Operator().RunBusy("Nest models", [&](CProgress&) {
     CPlatformComputer(platform).MakeRoomForColumns(layer.UUID);
-    platform.GetHash();
+    platform.BringUpToDate();
   });
 }
 

@@ -24,7 +24,7 @@ void RunBusy(const QString& title, CPlatform& platform, const std::function<void
   Operator().RunBusy(title, [&](CProgress&) {
     CPlatformComputer computer(platform);
     work(computer);
-    platform.GetHash();
+    platform.BringUpToDate();
   });
 }
 

@@ -85,7 +85,7 @@ class CExport {
   void writeReports() {
     CPlatform* platform = state_.FindPlatform(platform_);
     if (!platform) return;
-    platform->GetHash();  // brings the computed meshes up to date
+    platform->BringUpToDate();
     if (WritesReportCSV(options_) && !progress_.IsCancelled()) {
       progress_.SetStep("Write report CSV", 0.7);
       result.hasReportCSV = CCSVReporter(*platform).Write(options_.ReportCSVPath);

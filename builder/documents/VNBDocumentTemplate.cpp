@@ -73,7 +73,7 @@ CVNBDocument* CVNBDocumentTemplate::CreateDocument(CVNBDocumentContext& context)
   // There is nothing to lose yet.
   State().Modify([&](CVNBState& state) {
     CPlatform& platform = *state.FindPlatform(created.platform);
-    platform.GetHash();
+    platform.BringUpToDate();
     platform.MarkSaved();
   });
   CVNBDocument& document = add(context, created.platform, false);

@@ -37,12 +37,15 @@ void CStateCore::Attach(CStateCore& child) {
   Invalidate();
 }
 
+void CStateCore::BringUpToDate() {
+  if (!invalid_) return;
+  hashed_ = true;
+  updateContent();
+  storeHash();
+}
+
 const CStateHash& CStateCore::GetHash() {
-  if (invalid_) {
-    hashed_ = true;
-    updateContent();
-    storeHash();
-  }
+  BringUpToDate();
   return hash_;
 }
 
@@ -132,7 +135,7 @@ CStateHash CStateArrayCore::hashContent() const {
 }
 
 void CStateArrayCore::updateContent() {
-  for (const Element& element : elements_) element->GetHash();
+  for (const Element& element : elements_) element->BringUpToDate();
 }
 
 void CStateArrayCore::clearContent() {

@@ -31,6 +31,8 @@ class CStateCore {
   /// The hash of the present content. Stores nothing, and costs nothing while the node is valid.
   CStateHash ComputeHash() const { return invalid_ ? hashContent() : hash_; }
   /// Brings the node and what is below it up to date, derived members included.
+  void BringUpToDate();
+  /// Does that, and returns the hash.
   const CStateHash& GetHash();
   void Invalidate();
   void ClearChanged();

@@ -89,7 +89,7 @@ bool CStateManagerCore::UpdateCycle() {
 
   const QScopedValueRollback updating(isUpdating_, true);
   try {
-    root_->GetHash();
+    root_->BringUpToDate();
   } catch (...) {
     WakeUp();  // the next cycle hashes the rest and tells the subscribers
     throw;

@@ -56,7 +56,7 @@ class CStateMap : public CStateCore {
     return hash;
   }
   void updateContent() override {
-    for (const auto& entry : values_) entry.second->GetHash();
+    for (const auto& entry : values_) entry.second->BringUpToDate();
   }
   void clearContent() override {
     for (const auto& entry : values_) entry.second->ClearChanged();

@@ -96,7 +96,7 @@ bool CVNBState::ExportPlatformFiles(const QUuid& uuid, const QString& platformPa
     return !operatorsProgress.IsCancelled();
   };
 
-  platform->GetHash();  // brings the computed meshes up to date
+  platform->BringUpToDate();
   if (!goOn("Join models", 0.1)) return false;
   Geometry::CTriangulation print, separate;
   const bool isSplit = !separatePath.isEmpty();

@@ -75,12 +75,12 @@ QUuid CVNBState::LoadPlatform(const QString& path, QString& error) {
   auto platform = std::make_unique<CPlatform>();
   const auto read = [&](QIODevice& file) {
     platform->ReadFile(file);
-    platform->GetHash();  // what follows from the document can fail, too
+    platform->BringUpToDate();  // what follows from the document can fail, too
   };
   if (!ReadFrom(path, read, error)) return {};
   CPlatform& loaded = *platform;
   const QUuid uuid = openPlatform(std::move(platform));
-  loaded.GetHash();
+  loaded.BringUpToDate();
   loaded.ClearChanged();  // what follows from the document is no change of it
   loaded.MarkSaved();
   return uuid;
@@ -102,7 +102,7 @@ bool CVNBState::SavePlatform(const QUuid& uuid, const QString& path, QString& er
     error = "The platform could not be found.";
     return false;
   }
-  platform->GetHash();  // brings the computed meshes up to date
+  platform->BringUpToDate();
   if (!ReplaceFile(path, [&](QIODevice& file) { platform->WriteFile(file); })) {
     error = "The file could not be saved.";
     return false;

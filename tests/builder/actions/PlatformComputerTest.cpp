@@ -93,7 +93,7 @@ TEST_F(PlatformComputer, NestsOntoTheLayerAroundWhatIsThere) {
   computer.OrientModels(added);
   computer.PlaceSupports(added);
   computer.NestModelsOntoPlatform(added, false);
-  platform.GetHash();  // computes the label and the supports
+  platform.BringUpToDate();  // computes the label and the supports
 
   EXPECT_EQ(platform.Models.size(), 25u);
   EXPECT_TRUE(place.IsEqualTol(standing.Transformation, 0));
@@ -133,12 +133,12 @@ TEST_F(PlatformComputer, RotationReachesTheSupports) {
 TEST_F(PlatformComputer, CropsTheBaseplateAroundTheModels) {
   Add("1L", {20, 20, 7});
   computer.CropBaseplate();
-  platform.GetHash();
+  platform.BringUpToDate();
   const KvBoundingBox3D cropped = Geometry::ComputeBoundingBox(*layer.BaseplateTriangulation);
   EXPECT_NEAR(cropped.GetMin().x, 14, 1e-4f);  // twice the minimum distance beside the model
   EXPECT_NEAR(cropped.GetMax().y, 25, 1e-4f);
   computer.UncropBaseplate();
-  platform.GetHash();
+  platform.BringUpToDate();
   EXPECT_FLOAT_EQ(Geometry::ComputeBoundingBox(*layer.BaseplateTriangulation).GetMax().x, 60);
 }
 
@@ -146,7 +146,7 @@ TEST_F(PlatformComputer, StacksTheLayersForPrinting) {
   Add("1L", {20, 20, 7});
   platform.AddLayer(1);
   test.AddModel("2L", TestMeshes::MakeBox({-5, -4, -3}, {5, 4, 3}), {20, 20, 7}, 1);
-  platform.GetHash();
+  platform.BringUpToDate();
   const CPlatformTriangulator triangulator(platform);
   // 10 mm with the model, then the gap, then the arches.
   const float ground = 10 + 4 + 6;
@@ -194,7 +194,7 @@ TEST_F(PlatformComputer, FeetOnUpperLayersAreTiedTogether) {
     CModel& model = test.AddModel("1L", TestMeshes::MakeBox({-5, -4, -3}, {5, 4, 3}), {15, 10, 7}, i);
     model.Properties.Modify().Set(ModelKeys::Supports::Connectors, ModelKeys::Supports::ConnectorsOptions::None);
     computer.PlaceSupports({model.UUID});
-    platform.GetHash();
+    platform.BringUpToDate();
     const size_t pillars = model.Supports->size();
     EXPECT_EQ(countParts(*model.SupportsTriangulation), i == 0 ? pillars : 2 * pillars - 1);
     EXPECT_EQ(Geometry::ComputeBoundingBox(*platform.Layers[i + 1].ColumnArchesTriangulation).GetMin().z == 0, i == 1);

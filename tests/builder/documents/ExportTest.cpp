@@ -110,7 +110,7 @@ TEST_F(Export, AsksBeforeItReplacesAnotherDocument) {
   options->DocumentPath = Path("other.vnb");
   ASSERT_TRUE(QFile::copy(MakeModel("other.stl"), options->DocumentPath));
   const QByteArray other = Read(options->DocumentPath);
-  options->GetHash();
+  options->BringUpToDate();
   EXPECT_EQ(options->DocumentPathValidation->Status, CStateValidation::Warning);
   user.answer = EAnswer::No;
   EXPECT_FALSE(document->Export(*options));
@@ -123,7 +123,7 @@ TEST_F(Export, AsksBeforeItReplacesAnotherDocument) {
   EXPECT_EQ(user.texts.size(), 2);
   // From now on it is this document's own file.
   options = document->MakeExportOptions();
-  options->GetHash();
+  options->BringUpToDate();
   EXPECT_EQ(options->DocumentPath, Path("other.vnb"));
   EXPECT_EQ(options->DocumentPathValidation->Status, CStateValidation::Valid);
 }
@@ -153,7 +153,7 @@ TEST_F(Export, ValidationsFollowTheOptions) {
   };
   for (const auto& [path, status] : cases) {
     options->PlatformPath = path;
-    options->GetHash();
+    options->BringUpToDate();
     const bool isShared = path == options->SeparateComponentPath;
     const CStateValidation& validation =
         isShared ? options->SeparateComponentPathValidation : options->PlatformPathValidation;
@@ -161,11 +161,11 @@ TEST_F(Export, ValidationsFollowTheOptions) {
     EXPECT_EQ(options->IsValid(), status != CStateValidation::Error);
   }
   options->ExportPlatform = false;
-  options->GetHash();
+  options->BringUpToDate();
   EXPECT_TRUE(options->IsValid());
   options->GenerateReportCSV = false;
   options->GenerateReportPDF = false;
-  options->GetHash();
+  options->BringUpToDate();
   EXPECT_FALSE(options->IsValid());  // nothing to do
 }
 

@@ -222,7 +222,7 @@ TEST(PropletSchema, LevelsHoldForAllBelow) {
 TEST(StateProplets, TellWhichValuesHaveChanged) {
   CStateManager<CThing> manager("Test");
   const auto& properties = manager->Properties;
-  manager.Modify([](CThing& thing) { thing.GetHash(); });
+  manager.Modify([](CThing& thing) { thing.BringUpToDate(); });
   EXPECT_TRUE(properties.IsChanged(c_size));
   manager.Update();
   EXPECT_FALSE(properties.IsChanged());
@@ -248,7 +248,7 @@ TEST(StateProplets, TakeOnlyKnownAndGoodValues) {
   values.Set(c_size, 99);
   values.SetValue(c_count, QString("5"));
   values.SetValue(u"Test.Set.Unknown", 1);
-  thing.GetHash();
+  thing.BringUpToDate();
   thing.Properties.SetValues(values);
   EXPECT_EQ(thing.Properties->Get(c_size), 10);
   EXPECT_EQ(thing.Properties->Get(c_count), 3);
@@ -258,16 +258,16 @@ TEST(StateProplets, TakeOnlyKnownAndGoodValues) {
 
 TEST(StateProplets, ElementsFollowTheValues) {
   CThing thing;
-  thing.GetHash();
+  thing.BringUpToDate();
   const auto isVisible = [&](QStringView key) { return thing.Properties.GetSchema().FindElement(key)->IsVisible(); };
   EXPECT_FALSE(isVisible(c_note));
   thing.Properties.Modify().Set(c_kind, "b");
-  thing.GetHash();
+  thing.BringUpToDate();
   EXPECT_TRUE(isVisible(c_note));
 
   const auto copy = ReactiveState::Clone(thing);
   copy->Properties.Modify().Set(c_kind, "a");
-  copy->GetHash();
+  copy->BringUpToDate();
   EXPECT_TRUE(isVisible(c_note)) << "each has a schema of its own";
 }
 

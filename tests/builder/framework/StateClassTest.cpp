@@ -57,7 +57,7 @@ class CTray : public CStateClass {
 
 /// Hashed, and all changes forgotten: as after an update cycle.
 void Settle(CStateCore& node) {
-  node.GetHash();
+  node.BringUpToDate();
   node.ClearChanged();
 }
 
@@ -67,7 +67,7 @@ TEST(StateClass, NewNodesReportTheirFirstHashAsAChange) {
   CTray tray;
   EXPECT_TRUE(tray.IsInvalid());
   EXPECT_FALSE(tray.IsChanged());
-  tray.GetHash();
+  tray.BringUpToDate();
   EXPECT_TRUE(tray.IsChanged());
   EXPECT_TRUE(tray.Count.IsChanged()) << "also with the value 0";
   tray.ClearChanged();
@@ -107,7 +107,7 @@ TEST(StateClass, WritingAnywhereMarksTheWayUpAndNothingElse) {
     EXPECT_TRUE(tray.IsInvalid()) << name;
     EXPECT_FALSE(untouched.IsInvalid()) << name;
     EXPECT_NE(tray.ComputeHash(), before) << name;
-    tray.GetHash();
+    tray.BringUpToDate();
     EXPECT_TRUE(tray.IsChanged()) << name;
     Settle(tray);
     EXPECT_FALSE(tray.IsInvalid()) << name;
@@ -122,7 +122,7 @@ TEST(StateClass, ReadingAndWritingTheSameChangesNothing) {
   EXPECT_FALSE(tray.IsInvalid());
   tray.Parts[0].Name = "Untitled";
   EXPECT_TRUE(tray.IsInvalid());
-  tray.GetHash();
+  tray.BringUpToDate();
   EXPECT_FALSE(tray.IsChanged());
 }
 
@@ -151,7 +151,7 @@ TEST(StateClass, AssigningKeepsTheElementsThatBothHave) {
   EXPECT_TRUE(target.Parts.empty());
   Settle(target);
   target = source;
-  target.GetHash();
+  target.BringUpToDate();
   EXPECT_FALSE(target.Parts.IsChanged()) << "empty before and after";
   target.Parts.Append().Name = "still part of the tree";
   EXPECT_TRUE(target.IsInvalid());

@@ -212,7 +212,7 @@ TEST(StateManager, WhatSubscribersWriteAndHashStillCountsAsChanged) {
                                                  [&](const CRoot&) {
                                                    manager.Modify([](CRoot& root) {
                                                      root.Count = root.Other.Get();
-                                                     root.Count.GetHash();
+                                                     root.Count.BringUpToDate();
                                                    });
                                                  });
   manager.Update();

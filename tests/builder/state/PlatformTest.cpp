@@ -186,7 +186,7 @@ TEST(Platform, RecomputesWhatDependsOnAChange) {
   const QUuid low = AddModel(platform, files.Get("a")), high = AddModel(platform, files.Get("b"));
   platform.MoveModelToLayer(low, platform.Layers[0].UUID);
   platform.MoveModelToLayer(high, platform.Layers[1].UUID);
-  platform.GetHash();
+  platform.BringUpToDate();
 
   // Letters: b baseplate, l label, r reference block, c columns of each layer from below; s supports of each model.
   const auto getRevisions = [&] {
@@ -207,7 +207,7 @@ TEST(Platform, RecomputesWhatDependsOnAChange) {
   const auto getRecomputed = [&](const std::function<void()>& change) {
     const auto before = getRevisions();
     change();
-    platform.GetHash();
+    platform.BringUpToDate();
     const auto after = getRevisions();
     QStringList names;
     for (size_t i = 0; i < std::min(before.size(), after.size()); ++i) {
@@ -230,7 +230,7 @@ TEST(Platform, RecomputesWhatDependsOnAChange) {
   EXPECT_EQ(renamed, "l0 l1 c1 l2 c2");
 
   platform.Layers[1].Properties.Modify().Set(Keys::Baseplate::Thickness, 2);
-  platform.GetHash();
+  platform.BringUpToDate();
   EXPECT_EQ(getRecomputed([&] { platform.MoveModelToLayer(low, platform.Layers[1].UUID); }), "c1 c2 s0")
       << "the model came to a thicker baseplate";
   EXPECT_EQ(
@@ -243,14 +243,14 @@ TEST(Platform, ColumnsFollowTheLayerBelow) {
   CPlatform platform;
   for (int i = 0; i < 3; ++i) platform.AddLayer(i);
   platform.MoveModelToLayer(AddModel(platform, files.Get("a")), platform.Layers[1].UUID);
-  platform.GetHash();
+  platform.BringUpToDate();
   const uint64_t top = platform.Layers[2].ColumnShaftsTriangulation->GetRevision();
   EXPECT_FALSE(platform.Layers[2].ColumnShaftsTriangulation->IsEmpty());
   platform.RemoveLayer(platform.Layers[1].UUID);
-  platform.GetHash();
+  platform.BringUpToDate();
   EXPECT_NE(platform.Layers[1].ColumnShaftsTriangulation->GetRevision(), top) << "it stands on another layer now";
   platform.RemoveLayer(platform.Layers[0].UUID);
-  platform.GetHash();
+  platform.BringUpToDate();
   EXPECT_TRUE(platform.Layers[0].ColumnShaftsTriangulation->IsEmpty()) << "nothing carries the base layer";
 }
 
@@ -260,21 +260,21 @@ TEST(Platform, ACropLastsUntilSomethingElseChanges) {
   CLayer& layer = platform.AddLayer(0);
   layer.Properties.Modify().Set(VNB::LayerProperties::Baseplate::Type, "Solid");
   platform.MoveModelToLayer(AddModel(platform, files.Get("a")), layer.UUID);
-  platform.GetHash();
+  platform.BringUpToDate();
   EXPECT_TRUE(platform.CanCropBaseplate());
   layer.CroppedBaseplateTriangulation.Adopt(TestMeshes::MakeBox({0, 0, 0}, {9, 9, 1}));
-  platform.GetHash();
+  platform.BringUpToDate();
   EXPECT_TRUE(platform.CanUncropBaseplate());
   platform.SelectAllModels(false);
-  platform.GetHash();
+  platform.BringUpToDate();
   EXPECT_TRUE(layer.IsBaseplateCropped());
 
   CPlatform read;
   Read(read, Write(platform));
-  read.GetHash();
+  read.BringUpToDate();
   EXPECT_TRUE(read.Layers[0].IsBaseplateCropped()) << "also in a document";
   read.SetName("Other");
-  read.GetHash();
+  read.BringUpToDate();
   EXPECT_FALSE(read.Layers[0].IsBaseplateCropped());
 }
 
@@ -291,7 +291,7 @@ TEST(PlatformFile, KeepsThePlatform) {
   written.SetWorkingLayer(written.Layers[1].UUID);
   written.FindModel(a)->Transformation = KvTransformation(CbMatrix4Rf::CreateTranslation({1, 2, 3}));
   written.FindModel(a)->Supports = {{{1, 2, 3}, {0, 0, -1}, true}};
-  written.GetHash();
+  written.BringUpToDate();
   Read(read, Write(written));
   ExpectConsistent(read);
 
@@ -310,7 +310,7 @@ TEST(PlatformFile, KeepsThePlatform) {
   EXPECT_EQ(after.GetVolume(), before.GetVolume());
 
   const uint64_t supports = after.SupportsTriangulation->GetRevision();
-  read.GetHash();
+  read.BringUpToDate();
   EXPECT_EQ(after.SupportsTriangulation->GetRevision(), supports) << "what the document holds is not computed again";
 }
 

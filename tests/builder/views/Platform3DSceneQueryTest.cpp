@@ -26,7 +26,7 @@ class Platform3DSceneQuery : public ::testing::Test {
   }
 
   void Settle() {
-    state.GetHash();
+    state.BringUpToDate();
     state.ClearChanged();
   }
 
@@ -34,7 +34,7 @@ class Platform3DSceneQuery : public ::testing::Test {
   std::string GetChanges(const std::function<void()>& change) {
     const CStateHash before = query.ComputeResultHash(state);
     change();
-    state.GetHash();
+    state.BringUpToDate();
     std::string changes = query.ComputeResultHash(state) == before ? "" : "hash";
     const auto note = [&](const char* name, bool changed) { changes += changed ? std::string(" ") + name : ""; };
     note("auxiliary", query.HasAuxiliaryDataChanged(state));
