@@ -11,6 +11,7 @@ find_package(GTest REQUIRED)
 find_package(benchmark REQUIRED)
 pkg_check_modules(epoxy REQUIRED IMPORTED_TARGET epoxy)
 pkg_check_modules(bullet REQUIRED IMPORTED_TARGET bullet)
+pkg_check_modules(xxhash REQUIRED libxxhash)  # its header alone
 
 find_library(VNB_ZINT zint REQUIRED)
 add_library(zint INTERFACE)
