@@ -21,7 +21,7 @@ class Document : public benchmark::Fixture {
       model->Triangulation = TestMeshes::MakeBall(8.f + 0.1f * i, 159);
       state->FindPlatform(platform)->AddModel(std::move(model));
     }
-    state->SavePlatform(platform, folder.filePath("a.vnb"), error);
+    state->SavePlatform(platform, folder.filePath("a.vnb"));
   }
   void TearDown(benchmark::State&) override { state.reset(); }
 
@@ -32,9 +32,7 @@ class Document : public benchmark::Fixture {
 };
 
 BENCHMARK_F(Document, Save)(benchmark::State& run) {
-  for (auto _ : run) {
-    if (!state->SavePlatform(platform, folder.filePath("b.vnb"), error)) run.SkipWithError("not saved");
-  }
+  for (auto _ : run) state->SavePlatform(platform, folder.filePath("b.vnb"));
   run.counters["MB"] = static_cast<double>(QFile(folder.filePath("b.vnb")).size()) / 1e6;
 }
 

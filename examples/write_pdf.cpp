@@ -75,7 +75,10 @@ int main(int argc, char* argv[]) {
   CPDF3DHelper::LayoutTable(table, {}, rows);
   CPDF3DHelper::DrawTable(*content, table, 0, {30, 380});
 
-  if (document.Save(QString::fromLocal8Bit(argv[1]))) return 0;
-  std::fprintf(stderr, "%s could not be written.\n", argv[1]);
-  return 1;
+  try {
+    document.Save(QString::fromLocal8Bit(argv[1]));
+  } catch (const std::exception& failure) {
+    std::fprintf(stderr, "%s could not be written: %s\n", argv[1], failure.what());
+    return 1;
+  }
 }

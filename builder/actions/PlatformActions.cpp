@@ -3,6 +3,7 @@
 #include "builder/actions/Describe.h"
 #include "builder/actions/PlatformComputer.h"
 #include "builder/state/VNBState.h"
+#include "foundation/base/Failures.h"
 
 namespace {
 
@@ -52,10 +53,12 @@ SPlatformResult CLoadPlatformAction::Execute(CVNBState& state) const {
 QString CSavePlatformAction::Describe() const { return Text("platform='%s' file='%s'", platform, path); }
 
 SPlatformResult CSavePlatformAction::Execute(CVNBState& state) const {
-  QString error;
-  bool isSaved = false;
-  Operator().RunBusy("Save platform", [&](CProgress&) { isSaved = state.SavePlatform(platform, path, error); });
-  if (!isSaved) return Fail(error, Text("The document could not be saved to:\n\n%s\n\n%s", path, error));
+  try {
+    Operator().RunBusy("Save platform", [&](CProgress&) { state.SavePlatform(platform, path); });
+  } catch (const std::exception& failure) {
+    const QString error = "The file could not be saved.\n" + GetReason(failure);
+    return Fail(error, Text("The document could not be saved to:\n\n%s\n\n%s", path, error));
+  }
   return {true, {}, platform};
 }
 

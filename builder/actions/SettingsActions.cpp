@@ -3,6 +3,7 @@
 #include "builder/actions/Describe.h"
 #include "builder/state/DataDirectory.h"
 #include "builder/state/VNBState.h"
+#include "foundation/base/Failures.h"
 #include "foundation/base/Help.h"
 
 namespace {
@@ -31,7 +32,11 @@ CSetPreferencesAction::CSetPreferencesAction(const CPreferences& edited) : prefe
 void CSetPreferencesAction::Execute(CVNBState& state) const {
   state.Preferences = *preferences;
   const QString path = GetDefaultPreferencesFilePath(state.Registry.DataPath);
-  if (!state.SavePreferences(path)) ShowError(Text("The preferences could not be saved to:\n\n%s", path));
+  try {
+    state.SavePreferences(path);
+  } catch (const std::exception& failure) {
+    ShowError(Explain(Text("The preferences could not be saved to:\n\n%s", path), failure));
+  }
   state.RefreshAvailableModels(false);
 }
 
@@ -56,8 +61,10 @@ QString CSetPlatformCounterAction::Describe() const { return Text("counter='%d'"
 void CSetPlatformCounterAction::Execute(CVNBState& state) const {
   const QString path = GetPlatformCounterFilePath(state.Registry.DataPath);
   state.SystemVariables.SetPlatformCounter(counter);
-  if (!state.SystemVariables.WritePlatformCounter(path)) {
-    ShowError(Text("The platform counter could not be saved to:\n\n%s", path));
+  try {
+    state.SystemVariables.WritePlatformCounter(path);
+  } catch (const std::exception& failure) {
+    ShowError(Explain(Text("The platform counter could not be saved to:\n\n%s", path), failure));
   }
 }
 

@@ -2,13 +2,16 @@
 
 #include <QDesktopServices>
 #include <QUrl>
+#include <functional>
 
 #include "builder/actions/Describe.h"
 #include "builder/documents/ExportOptions.h"
+#include "builder/documents/PrintedFiles.h"
 #include "builder/framework/FileSystemHelper.h"
 #include "builder/reports/CSVReporter.h"
 #include "builder/reports/PDF3DReporter.h"
 #include "builder/state/VNBState.h"
+#include "foundation/base/Failures.h"
 
 namespace {
 
@@ -34,8 +37,9 @@ bool MayWriteFiles(const CExportOptions& o) {
 /// Writes the files of one export and keeps what is to be said about it.
 class CExport {
  public:
-  CExport(CVNBState& state, const QUuid& platform, const CExportOptions& options, CProgress& progress)
-      : state_(state), platform_(platform), options_(options), progress_(progress) {}
+  CExport(const CPreferences& preferences, const CPlatform& platform, const CExportOptions& options,
+          CProgress& progress)
+      : preferences_(preferences), platform_(platform), options_(options), progress_(progress) {}
 
   void Run() {
     if (WritesPlatform(options_)) {
@@ -50,18 +54,21 @@ class CExport {
   QStringList errors;
 
  private:
-  void check(bool isDone, const char* error, const QString& path) {
-    if (!isDone) errors.append(Text(error, path));
+  /// Notes a failure with its reason below the error's text, which names the path.
+  void attempt(const char* error, const QString& path, const std::function<void()>& step) {
+    try {
+      step();
+    } catch (const std::exception& failure) {
+      errors.append(Explain(Text(error, path), failure));
+    }
   }
 
   bool writePrintFiles() {
-    result.hasPlatform =
-        state_.ExportPlatformFiles(platform_, options_.PlatformPath,
-                                   options_.SplitComponents ? options_.SeparateComponentPath : QString(), &progress_);
-    result.isCancelled = !result.hasPlatform && progress_.IsCancelled();
-    if (!result.isCancelled) {
-      check(result.hasPlatform, "The platform could not be exported to:\n\n%s", options_.PlatformPath);
-    }
+    attempt("The platform could not be exported to:\n\n%s", options_.PlatformPath, [&] {
+      const QString separatePath = options_.SplitComponents ? options_.SeparateComponentPath : QString();
+      result.hasPlatform = ExportPlatformFiles(platform_, options_.PlatformPath, separatePath, progress_);
+      result.isCancelled = !result.hasPlatform;
+    });
     return result.hasPlatform;
   }
 
@@ -69,41 +76,42 @@ class CExport {
     const QString& folder = options_.MovedModelsFolderPath;
     if (folder.isEmpty()) return;
     progress_.SetStep("Move models", 0.6);
-    if (state_.Preferences.MoveProcessedModelFiles) {
-      QStringList changed;
-      check(state_.MoveProcessedModelFiles(platform_, folder, &changed), "The models could not be moved to:\n\n%s",
-            folder);
-      check(changed.isEmpty(),
-            "These model files have changed since they were added. The platform holds the earlier models, so the files "
-            "were not moved:\n\n%s",
-            changed.join('\n'));
+    QStringList changed;
+    if (preferences_.MoveProcessedModelFiles) {
+      attempt("The models could not be moved to:\n\n%s", folder,
+              [&] { MoveProcessedModelFiles(platform_, preferences_, folder, changed); });
     }
-    check(state_.ReExportProcessedModelFiles(platform_, folder), "The models could not be re-exported to:\n\n%s",
-          folder);
+    if (!changed.isEmpty()) {
+      errors.append(
+          "These model files have changed since they were added. The platform holds the earlier models, so the files "
+          "were not moved:\n\n" +
+          changed.join('\n'));
+    }
+    attempt("The models could not be re-exported to:\n\n%s", folder,
+            [&] { ReExportProcessedModelFiles(platform_, preferences_, folder); });
   }
 
   void writeReports() {
-    CPlatform* platform = state_.FindPlatform(platform_);
-    if (!platform) return;
-    platform->BringUpToDate();
     if (WritesReportCSV(options_) && !progress_.IsCancelled()) {
       progress_.SetStep("Write report CSV", 0.7);
-      result.hasReportCSV = CCSVReporter(*platform).Write(options_.ReportCSVPath);
-      check(result.hasReportCSV, "The report CSV could not be exported to:\n\n%s", options_.ReportCSVPath);
+      attempt("The report CSV could not be exported to:\n\n%s", options_.ReportCSVPath, [&] {
+        CCSVReporter(platform_).Write(options_.ReportCSVPath);
+        result.hasReportCSV = true;
+      });
     }
     if (WritesReportPDF(options_) && !progress_.IsCancelled()) {
       progress_.SetStep("Write report PDF", 0.75);
-      CPDF3DReporter reporter(state_.Preferences, options_.PublicMatchings, *platform);
-      reporter.SetLogo(state_.Preferences.FileAndDirectorySettings->Get(
-          VNB::FileAndDirectorySettings::ReportPDFs::Content::LogoFile));
-      result.hasReportPDF = reporter.Write(options_.ReportPDFPath, &progress_);
-      if (progress_.IsCancelled()) return;
-      check(result.hasReportPDF, "The report PDF could not be exported to:\n\n%s", options_.ReportPDFPath);
+      attempt("The report PDF could not be exported to:\n\n%s", options_.ReportPDFPath, [&] {
+        CPDF3DReporter reporter(preferences_, options_.PublicMatchings, platform_);
+        reporter.SetLogo(
+            preferences_.FileAndDirectorySettings->Get(VNB::FileAndDirectorySettings::ReportPDFs::Content::LogoFile));
+        result.hasReportPDF = reporter.Write(options_.ReportPDFPath, &progress_);
+      });
     }
   }
 
-  CVNBState& state_;
-  const QUuid platform_;
+  const CPreferences& preferences_;
+  const CPlatform& platform_;
   const CExportOptions& options_;
   CProgress& progress_;
 };
@@ -125,6 +133,8 @@ QString CExportPlatformAction::Describe() const {
 }
 
 SExportResult CExportPlatformAction::Execute(CVNBState& state) const {
+  CPlatform* const exported = state.FindPlatform(platform);
+  if (!exported) return {.ok = false, .message = "The platform could not be found."};
   SExportResult result;
   if (!MayWriteFiles(*options)) {
     result.ok = false;
@@ -134,7 +144,8 @@ SExportResult CExportPlatformAction::Execute(CVNBState& state) const {
 
   QStringList errors;
   Operator().RunBusy("Export platform", [&](CProgress& progress) {
-    CExport work(state, platform, *options, progress);
+    exported->BringUpToDate();
+    CExport work(state.Preferences, *exported, *options, progress);
     work.Run();
     result = work.result;
     errors = work.errors;

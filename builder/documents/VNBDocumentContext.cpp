@@ -5,10 +5,13 @@
 #include <QUrl>
 
 #include "builder/erplink/Transport.h"
+#include "builder/framework/Operator.h"
 #include "builder/framework/PlaceholderPattern.h"
 #include "builder/state/DataDirectory.h"
 #include "builder/state/VNBStateManager.h"
+#include "foundation/base/Exception.h"
 #include "foundation/base/FileSystem.h"
+#include "foundation/base/Text.h"
 
 namespace Settings = VNB::FileAndDirectorySettings;
 namespace Messages = VNB::ERPLinkSettings::MessageHandling::IncomingMessages;
@@ -88,14 +91,17 @@ const CPlatform* CVNBDocumentContext::GetPlatform() const { return State()->Find
 void CVNBDocumentContext::EnsureID() {
   if (!jobData_.ID.isEmpty()) return;
   const QString path = GetPlatformCounterFilePath(State()->Registry.DataPath);
-  unsigned number = IncrementPlatformCounterFile(path);
-  // Another computer may be taking its number right now.
-  for (int attempt = 0; number == 0 && attempt < 10; ++attempt) {
-    QThread::msleep(10);
-    number = IncrementPlatformCounterFile(path);
+  try {
+    jobData_.ID = QString::number(IncrementPlatformCounterFile(path));
+  } catch (const CbException& failure) {
+    jobData_.ID = QDateTime::currentDateTime().toString("yyyyMMdd-HHmmss-zzz");
+    QThread::msleep(1);  // the next platform gets another time
+    Operator().Ask(
+        EIcon::Warning, "VNBuilder",
+        Text("The platform counter could not be advanced in:\n\n%s\n\n%s\n\nSo that no id is given twice, this "
+             "platform gets the id '%s'. The counter can be set in the preferences.",
+             path, failure.GetText(), jobData_.ID));
   }
-  // Two platforms must never share an id, not even while the counter cannot be written.
-  jobData_.ID = number > 0 ? QString::number(number) : QDateTime::currentDateTime().toString("yyyyMMdd-HHmmss-zzz");
 }
 
 bool CVNBDocumentContext::GetPlaceholderText(EPlaceholder placeholder, QString& text) const {

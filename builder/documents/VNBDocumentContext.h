@@ -56,7 +56,8 @@ class CVNBDocumentContext {
   /// The id of the platform, which all its files have in their names. A job's id goes before a numbered one.
   const QString& GetID() const { return jobData_.ID; }
   void SetID(const QString& id) { jobData_.ID = id; }
-  /// Takes the next number of the platform counter unless there is an id.
+  /// Takes the next number of the platform counter unless there is an id. When the counter fails, the operator is told,
+  /// and the id is the time.
   void EnsureID();
   /// False while it has no value.
   bool GetPlaceholderText(EPlaceholder, QString& text) const;

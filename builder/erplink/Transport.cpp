@@ -79,8 +79,10 @@ bool DownloadMessages(const QString& url, QString& path, QString& sender, CIssue
     const Http::SReply reply = Http::Get(url, {{"Accept", c_contentType}}, c_timeout);
     sender = GetUnprotectedSender(url, reply.url);
     path = MakeReplyFilePath();
-    if (KvFileSystem::ReplaceFile(path, reply.body)) return true;
-    return fail(Text("The temporary file '%s' could not be stored.", path));
+    KvFileSystem::ReplaceFile(path, reply.body);
+    return true;
+  } catch (const CbExceptionStream& e) {
+    return fail(Text("The temporary file '%s' could not be stored. %s", path, e.GetText()));
   } catch (const Http::CException& e) {
     return fail(Text("(%d) %s", e.code, e.GetText()));
   } catch (const std::exception&) {
@@ -138,12 +140,18 @@ bool ReceiveMessages(const QString& source, QString& path, CMessages& messages, 
 bool WriteMessageFile(const QString& path, const CMessages& messages, CIssueTracker& issues) {
   issues.Clear();
   pugi::xml_document document;
-  std::ostringstream stream;
-  if (WriteDocument(document.append_child("erp_link"), messages, issues)) {
-    document.save(stream, "\t");
-    if (KvFileSystem::ReplaceFile(path, QByteArray::fromStdString(stream.str()))) return true;
+  const QString notWritten = Text("The file '%s' could not be written.", path);
+  if (!WriteDocument(document.append_child("erp_link"), messages, issues)) {
+    return issues.AddIssue(EIssueKind::NoXMLFile, notWritten);
   }
-  return issues.AddIssue(EIssueKind::NoXMLFile, Text("The file '%s' could not be written.", path));
+  std::ostringstream stream;
+  document.save(stream, "\t");
+  try {
+    KvFileSystem::ReplaceFile(path, QByteArray::fromStdString(stream.str()));
+  } catch (const CbExceptionStream& e) {
+    return issues.AddIssue(EIssueKind::NoXMLFile, notWritten + ' ' + e.GetText());
+  }
+  return true;
 }
 
 bool StartApplication(const QString& program, const QStringList& arguments, const QString& folder,
@@ -207,9 +215,11 @@ bool SendMessages(const SResponseChannel& channel, const CMessages& messages, co
   if (!channel.File.isEmpty()) {
     const QString target = KvFileSystem::FromForeign(channel.File);
     if (!CheckPath(channel.File, issues)) return false;
-    if (!KvFileSystem::AppendFile(path, target)) {
+    try {
+      KvFileSystem::AppendFile(path, target);
+    } catch (const CbExceptionStream& e) {
       return issues.AddIssue(EIssueKind::ResponseChannelFailed,
-                             Text("The messages could not be appended to '%s'.", target));
+                             Text("The messages could not be appended to '%s'. %s", target, e.GetText()));
     }
   }
   // A program may still have to read it.

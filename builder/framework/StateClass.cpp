@@ -79,7 +79,7 @@ CStateHash CStateClass::hashContent() const {
 }
 
 void CStateClass::hashMembers() {
-  for (CStateCore* member = firstMember_; member; member = member->nextMember_) member->GetHash();
+  for (CStateCore* member = firstMember_; member; member = member->nextMember_) member->BringUpToDate();
 }
 
 void CStateClass::updateContent() {

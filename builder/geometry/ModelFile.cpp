@@ -63,17 +63,12 @@ SModelFileResult LoadModelFileDefault(const QString& path, Geometry::CTriangulat
   return LoadModelFile({}, path, target);
 }
 
-SModelFileResult SaveModelFileSTL(const QString& path, const Geometry::CTriangulation& mesh) {
+void SaveModelFileSTL(const QString& path, const Geometry::CTriangulation& mesh) {
   if (QFileInfo(path).suffix().compare("stl", Qt::CaseInsensitive) != 0)
-    return {"Unknown file format specified.", false};
-  try {
-    const auto settings = Settings::GetApplicationSettings();
-    const QString version = settings ? settings->GetProductInformation().version.toString() : QString();
-    ModelFiles::WriteStl(path, mesh, c_product + " " + version.toLatin1());
-    return {"Successfully saved.", true};
-  } catch (const CbException&) {
-    return {"Serialization failed.", false};
-  }
+    throw CbException("Unknown file format specified.");
+  const auto settings = Settings::GetApplicationSettings();
+  const QString version = settings ? settings->GetProductInformation().version.toString() : QString();
+  ModelFiles::WriteStl(path, mesh, c_product + " " + version.toLatin1());
 }
 
 bool IsOwnModelFile(const QString& path) {

@@ -24,7 +24,7 @@ struct SModelFileResult {
 SModelFileResult LoadModelFile(const SLoadModelOptions&, const QString& path, Geometry::CTriangulation&);
 SModelFileResult LoadModelFileDefault(const QString& path, Geometry::CTriangulation&);
 
-/// Writes a binary STL file; other extensions than "stl" are refused.
-SModelFileResult SaveModelFileSTL(const QString& path, const Geometry::CTriangulation&);
+/// Writes a binary STL file; other extensions than "stl" are refused. A failure throws, and an old file stays.
+void SaveModelFileSTL(const QString& path, const Geometry::CTriangulation&);
 /// Whether `SaveModelFileSTL` wrote the file, in any version of the program. Designers' files say something else.
 bool IsOwnModelFile(const QString& path);

@@ -198,12 +198,10 @@ void CDocument::Write(CWriter& writer) {
   writer.Write("\nstartxref\n" + std::to_string(startOfTable) + "\n%%EOF\n");
 }
 
-bool CDocument::Save(const QString& path) try {
+void CDocument::Save(const QString& path) {
   CWriter writer;
   Write(writer);
-  return KvFileSystem::ReplaceFile(path, writer.GetBytes());
-} catch (const std::exception&) {
-  return false;
+  KvFileSystem::ReplaceFile(path, writer.GetBytes());
 }
 
 }  // namespace PDF3D

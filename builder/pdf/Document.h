@@ -144,8 +144,8 @@ class CDocument : public IWritable {
  public:
   CCatalog& GetCatalog() { return catalog_; }
   void Write(CWriter& writer) override;
-  /// Replaces the file when all of the new one is on the disk; else the old one stays and the result is false.
-  bool Save(const QString& path);
+  /// Replaces the file when all of the new one is on the disk; else the old one stays and the reason is thrown.
+  void Save(const QString& path);
   /// 16 random bytes that tell this writing from every other.
   static QByteArray CreateID();
 

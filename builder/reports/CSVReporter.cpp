@@ -1,12 +1,13 @@
 #include "builder/reports/CSVReporter.h"
 
 #include "builder/state/Platform.h"
+#include "foundation/base/Exception.h"
 #include "foundation/base/FileSystem.h"
 
 CCSVReporter::CCSVReporter(const CPlatform& platform, SReportStamp stamp)
     : platform_(platform), stamp_(std::move(stamp)) {}
 
-bool CCSVReporter::Write(const QString& path) const {
+void CCSVReporter::Write(const QString& path) const {
   // The first line tells spreadsheets the separator.
   QString text =
       "sep=;\r\n"
@@ -15,7 +16,7 @@ bool CCSVReporter::Write(const QString& path) const {
   for (const CLayer& layer : platform_.Layers) {
     for (const QUuid& id : layer.ModelUUIDs.Get()) {
       const CModel* model = platform_.FindModel(id);
-      if (!model) return false;
+      if (!model) throw CbException("A layer names a model that the platform lacks.");
       const QString values[] = {platform_.Name,      layer.Name,     model->ExternalID,
                                 model->Name,         model->Preset,  platform_.Printer.Name,
                                 material.Name,       material.Color, material.Hardness,
@@ -25,5 +26,5 @@ bool CCSVReporter::Write(const QString& path) const {
       text += "\r\n";
     }
   }
-  return KvFileSystem::ReplaceFile(path, text.toUtf8());
+  KvFileSystem::ReplaceFile(path, text.toUtf8());
 }

@@ -9,8 +9,8 @@ class CCSVReporter {
  public:
   explicit CCSVReporter(const CPlatform& platform, SReportStamp stamp = {});
 
-  /// False when a layer names a model that the platform lacks, or when the file cannot be written; an old file stays.
-  bool Write(const QString& path) const;
+  /// Throws when a layer names a model that the platform lacks, or when the file cannot be written; an old file stays.
+  void Write(const QString& path) const;
 
  private:
   const CPlatform& platform_;

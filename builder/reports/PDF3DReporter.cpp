@@ -3,7 +3,6 @@
 #include <QPainter>
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <ranges>
 #include <span>
 
@@ -169,7 +168,7 @@ bool CPDF3DReporter::SetLogo(const QString& path) {
   return path.isEmpty() || !logo_.isNull();
 }
 
-bool CPDF3DReporter::Write(const QString& path, const CProgress* progress) try {
+bool CPDF3DReporter::Write(const QString& path, const CProgress* progress) {
   document_ = std::make_unique<CDocument>();
   regularFont_ = document_->GetCatalog().CreateFont(c_regular);
   boldFont_ = document_->GetCatalog().CreateFont(c_bold);
@@ -179,10 +178,8 @@ bool CPDF3DReporter::Write(const QString& path, const CProgress* progress) try {
     WriteLayerPages(layer);
     if (progress && progress->IsCancelled()) return false;
   }
-  return document_->Save(path);
-} catch (const std::exception& failure) {
-  std::fprintf(stderr, "%s\n", failure.what());
-  return false;
+  document_->Save(path);
+  return true;
 }
 
 void CPDF3DReporter::WriteLayerPages(const CLayer& layer) {

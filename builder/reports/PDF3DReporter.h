@@ -26,8 +26,8 @@ class CPDF3DReporter {
   /// A picture at the top right of every page; none for an empty path. False when the file cannot be read.
   bool SetLogo(const QString& path);
 
-  /// False when a layer cannot be shown or the file cannot be written; an old file stays.
-  /// So it is when the operator has cancelled, which is asked after each layer.
+  /// Throws when a layer cannot be shown or the file cannot be written; an old file stays.
+  /// @return false when the operator has cancelled, which is asked after each layer; nothing is written then
   bool Write(const QString& path, const CProgress* progress = nullptr);
 
  private:

@@ -5,6 +5,7 @@
 #include <QRegularExpression>
 #include <QStandardPaths>
 
+#include "foundation/base/Exception.h"
 #include "foundation/base/FileSystem.h"
 #include "foundation/base/Text.h"
 
@@ -36,7 +37,13 @@ QString MakeCommand(QString program) {
 /// Whether the file is another one now.
 bool Update(const QString& path, const QByteArray& content) {
   if (QFile file(path); file.open(QIODevice::ReadOnly) && file.readAll() == content) return false;
-  return QDir().mkpath(QFileInfo(path).path()) && KvFileSystem::ReplaceFile(path, content);
+  QDir().mkpath(QFileInfo(path).path());
+  try {
+    KvFileSystem::ReplaceFile(path, content);
+  } catch (const CbExceptionStream&) {
+    return false;  // the program works without it
+  }
+  return true;
 }
 
 void RenewIndex(const QString& tool, const QString& folder) {

@@ -11,14 +11,19 @@
 #include "builder/state/PrinterCatalogue.h"
 #include "builder/state/VNBState.h"
 #include "foundation/base/Exception.h"
+#include "foundation/base/Failures.h"
 #include "foundation/base/FileSystem.h"
 #include "foundation/base/OptionStore.h"
 #include "foundation/base/Text.h"
 
 namespace {
 
-CbException CannotSave(const QString& path) {
-  return CbException(Text("The preferences could not be saved to:\n\n%s", path));
+void SavePreferences(CVNBState& state, const QString& path) {
+  try {
+    state.SavePreferences(path);
+  } catch (const std::exception& failure) {
+    throw CbException(Explain(Text("The preferences could not be saved to:\n\n%s", path), failure));
+  }
 }
 
 /// Lets the operator create a data directory or name one that exists.
@@ -53,7 +58,7 @@ EDataPath InitializeDataPath(CVNBState& state) {
   const QString path = state.Registry.DataPath, preferences = GetDefaultPreferencesFilePath(path);
   if (QFile::exists(preferences)) return EDataPath::Found;
   for (const char* const folder : {"/System/Preferences", "/System/System Variables"}) QDir().mkpath(path + folder);
-  if (!state.SavePreferences(preferences)) throw CannotSave(preferences);
+  SavePreferences(state, preferences);
   return EDataPath::Created;
 }
 
@@ -93,9 +98,13 @@ bool CInitializeApplicationAction::Execute(CVNBState& state) const {
   if (!EnsureDefaultPrinter(state.Preferences)) return false;
   CreateConfigurationFolders(state);
   CreateProductionFolders(state);
-  // The first start may have been broken off: the operator would be asked for a printer again and again.
-  const bool isSaved = state.Preferences.ComputeHash() == loaded || state.SavePreferences(path);
-  if (!isSaved && dataPath == EDataPath::Created) throw CannotSave(path);
+  try {
+    // Also in a data directory that exists: its first start may have been broken off before there was a printer.
+    if (state.Preferences.ComputeHash() != loaded) SavePreferences(state, path);
+  } catch (const CbException& failure) {
+    if (dataPath == EDataPath::Created) throw;
+    Operator().Ask(EIcon::Warning, "VNBuilder", failure.GetText());
+  }
 
   state.MainGUI.Settings.Modify().Set(VNB::MainGUISettings::AvailableModels::LinkModels,
                                       state.Preferences.EnableLinkModelsByDefault);

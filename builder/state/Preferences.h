@@ -105,7 +105,7 @@ class CPreferences : public CStateClass {
   /// The preferences file. Reading throws on damaged data and expects new preferences.
   void WriteFile(QIODevice&) const;
   void ReadFile(QIODevice&);
-  /// Keeps a copy of a preferences file that another version of the application wrote.
-  /// @return whether the file may be overwritten now
-  static bool ArchiveFile(const QString& path);
+  /// Keeps a copy of a preferences file that another version of the application wrote. Throws when the file must not be
+  /// overwritten: it is damaged, or of a newer version, or the copy failed.
+  static void ArchiveFile(const QString& path);
 };

@@ -94,23 +94,18 @@ void CPreferences::ReadFile(QIODevice& file) {
   inflate.VerifyEnd();
 }
 
-bool CPreferences::ArchiveFile(const QString& path) {
-  if (!QFile::exists(path)) return true;
+void CPreferences::ArchiveFile(const QString& path) {
+  if (!QFile::exists(path)) return;
   QFile file(path);
-  if (!file.open(QIODevice::ReadOnly)) return false;
-  QString writer;
-  try {
-    CheckSignature(file);
-    CbInflateDevice inflate(file);
-    CbStreamReadBinary stream(inflate);
-    const uint32_t version = stream.ReadAndCompareVersion(c_VERSION);
-    writer = ReadApplicationVersion(stream, version);
-  } catch (const std::exception&) {
-    return false;
-  }
-  if (writer == c_PRODUCT_VERSION) return true;
+  if (!file.open(QIODevice::ReadOnly)) throw CbExceptionStream(file.errorString());
+  CheckSignature(file);
+  CbInflateDevice inflate(file);
+  CbStreamReadBinary stream(inflate);
+  const QString writer = ReadApplicationVersion(stream, stream.ReadAndCompareVersion(c_VERSION));
+  if (writer == c_PRODUCT_VERSION) return;
   const KvFileSystem::SPathParts parts = KvFileSystem::SplitPath(path);
   const QString time = QLocale::c().toString(QDateTime::currentDateTime(), "yyyy-MM-dd_HHmmss");
   const QString archive = Text("%s%s_v%s_archived_%s.%s", parts.folder, parts.title, writer, time, parts.extension);
-  return file.seek(0) && KvFileSystem::ReplaceFile(archive, file.readAll());  // QFile::copy overlooks a full disk
+  file.seek(0);
+  KvFileSystem::ReplaceFile(archive, file.readAll());  // QFile::copy overlooks a full disk
 }

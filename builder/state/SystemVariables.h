@@ -13,12 +13,13 @@ class CSystemVariables : public CStateClass {
   CStateAtom<CStateValidation> PlatformCounterValidation{this};
 
   bool SetPlatformCounter(unsigned);
-  /// Takes over the file's number; 0 when it cannot be read.
+  /// Takes over the file's number, 0 without a file. When it cannot be read or is damaged: 0, with a warning.
   void ReadPlatformCounter(const QString& path);
-  /// @return false when it cannot be written; the validation says so, too
-  bool WritePlatformCounter(const QString& path);
+  /// Throws the reason when it cannot be written; the validation is an error then.
+  void WritePlatformCounter(const QString& path);
 };
 
-/// Advances the counter in the file. No other process can take the same number.
-/// @return the new number, 0 on any failure
+/// Advances the counter in the file and returns the new number, which no other process can get. Without a file it
+/// begins at 1. Throws the reason when it cannot; a file that is empty or damaged is left as it is, since counting
+/// from 1 again would give ids twice.
 unsigned IncrementPlatformCounterFile(const QString& path);

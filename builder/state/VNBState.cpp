@@ -1,7 +1,6 @@
 #include "builder/state/VNBState.h"
 
 #include <QFile>
-#include <QSaveFile>
 #include <functional>
 
 #include "builder/state/NamedElements.h"
@@ -26,18 +25,6 @@ bool ReadFrom(const QString& path, const std::function<void(QIODevice&)>& read, 
     error = c_INVALID_CONTENT;
   }
   return error.isEmpty();
-}
-
-/// The old file stays until the new one is complete.
-bool ReplaceFile(const QString& path, const std::function<void(QIODevice&)>& write) {
-  try {
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly)) return false;
-    write(file);
-    return KvFileSystem::Commit(file);
-  } catch (const std::exception&) {
-    return false;
-  }
 }
 
 }  // namespace
@@ -96,19 +83,12 @@ QUuid CVNBState::openPlatform(std::unique_ptr<CPlatform> platform) {
   return uuid;
 }
 
-bool CVNBState::SavePlatform(const QUuid& uuid, const QString& path, QString& error) {
+void CVNBState::SavePlatform(const QUuid& uuid, const QString& path) {
   CPlatform* platform = FindPlatform(uuid);
-  if (!platform) {
-    error = "The platform could not be found.";
-    return false;
-  }
+  if (!platform) throw CbException("The platform could not be found.");
   platform->BringUpToDate();
-  if (!ReplaceFile(path, [&](QIODevice& file) { platform->WriteFile(file); })) {
-    error = "The file could not be saved.";
-    return false;
-  }
+  KvFileSystem::ReplaceFile(path, [&](QIODevice& file) { platform->WriteFile(file); });
   platform->MarkSaved();
-  return true;
 }
 
 void CVNBState::ClosePlatform(const QUuid& platform) {
@@ -147,9 +127,9 @@ bool CVNBState::LoadPreferences(const QString& path, QString& error) {
       path, [&](QIODevice& file) { Preferences.ReadFile(file); }, error);
 }
 
-bool CVNBState::SavePreferences(const QString& path) {
-  return CPreferences::ArchiveFile(path) &&
-         ReplaceFile(path, [&](QIODevice& file) { std::as_const(Preferences).WriteFile(file); });
+void CVNBState::SavePreferences(const QString& path) {
+  CPreferences::ArchiveFile(path);
+  KvFileSystem::ReplaceFile(path, [&](QIODevice& file) { std::as_const(Preferences).WriteFile(file); });
 }
 
 bool CVNBState::LoadRegistry() {

@@ -9,8 +9,6 @@
 #include "builder/state/Registry.h"
 #include "builder/state/SystemVariables.h"
 
-class CProgress;
-
 /// All data of the application. Only actions change it.
 class CVNBState : public CStateClass {
  public:
@@ -39,35 +37,21 @@ class CVNBState : public CStateClass {
   QUuid NewPlatform(const QString& name, const QString& printer, const QString& material, const QString& lotNumber,
                     QString& error);
   QUuid LoadPlatform(const QString& path, QString& error);
-  /// Replaces the file only when the whole document is written.
-  bool SavePlatform(const QUuid&, const QString& path, QString& error);
+  /// Replaces the file only when the whole document is written; throws the reason otherwise.
+  void SavePlatform(const QUuid&, const QString& path);
   /// Its build task ends, too.
   void ClosePlatform(const QUuid&);
-
-  /// Writes what is printed as STL; baseplates, columns, labels and supports go into a file of their own when
-  /// `separatePath` is not empty. Both files are complete before the first one takes its place.
-  /// @return false when it failed or was cancelled; all is as before then
-  bool ExportPlatformFiles(const QUuid&, const QString& platformPath, const QString& separatePath,
-                           CProgress* progress = nullptr);
-  /// Move the source files of the printed models to a folder, or write the models there as they are placed: both where
-  /// the model directory allows it. A designer's file is never replaced: a second "a.stl" becomes "a-2.stl".
-  /// @param changedFiles gets those that stay because they hold another model by now, which is not printed yet
-  /// @return false when any model failed; the others are done all the same
-  bool MoveProcessedModelFiles(const QUuid&, const QString& folder, QStringList* changedFiles = nullptr) const;
-  bool ReExportProcessedModelFiles(const QUuid&, const QString& folder) const;
 
   /// Lists the model directories anew, for the active platform.
   void RefreshAvailableModels(bool resetFilter);
 
   /// On failure the preferences are not what the file says.
   bool LoadPreferences(const QString& path, QString& error);
-  /// Replaces the file only when all is written.
-  bool SavePreferences(const QString& path);
+  /// Replaces the file only when all is written; throws the reason otherwise.
+  void SavePreferences(const QString& path);
   bool LoadRegistry();
   bool StoreRegistry();
 
  private:
   QUuid openPlatform(std::unique_ptr<CPlatform>);
-  std::vector<const CModel*> getProcessedModels(const CPlatform&,
-                                                const CStateAtom<bool> CModelDirectory::*isAllowed) const;
 };

@@ -4,13 +4,15 @@
 
 #include <algorithm>
 #include <thread>
+#include <utility>
 
 #include "foundation/base/Exception.h"
+#include "foundation/base/FileSystem.h"
 
 namespace {
 constexpr qsizetype c_bufferSize = 65536;
 constexpr qsizetype c_partSize = 1 << 19;
-constexpr qsizetype c_windowSize = 32768;  // so far back refers what is compressed
+constexpr qsizetype c_windowSize = 32768;  // how far back compressed data can refer
 }  // namespace
 
 CbDeflateDevice::CbDeflateDevice(QIODevice& target, int level) : target_(target), level_(level) {
@@ -21,11 +23,12 @@ CbDeflateDevice::~CbDeflateDevice() { QIODevice::close(); }
 
 void CbDeflateDevice::close() {
   if (!isOpen()) return;
-  bool isDone = startPart(true) && !hasFailed_;  // a lost part stays lost, whatever was written after it
+  bool isDone = startPart(true);
   const char end[] = {char(checksum_ >> 24), char(checksum_ >> 16), char(checksum_ >> 8), char(checksum_)};
-  isDone = isDone && target_.write(end, sizeof end) == sizeof end;
+  isDone = isDone && writeToTarget({end, sizeof end});
+  const QString reason = errorString();
   QIODevice::close();
-  if (!isDone) throw CbExceptionStream("Writing failed: " + target_.errorString());
+  if (!isDone) throw CbExceptionStream(reason);
 }
 
 qint64 CbDeflateDevice::writeData(const char* data, qint64 size) {
@@ -77,12 +80,18 @@ bool CbDeflateDevice::writePart() {
   const SPart part = parts_.front().get();
   parts_.pop_front();
   checksum_ = uint32_t(adler32_combine(checksum_, part.checksum, z_off_t(part.inputSize)));
-  const bool isWritten = (hasBegun_ || target_.write(c_header, sizeof c_header) == sizeof c_header) &&
-                         target_.write(part.content) == part.content.size();
-  hasBegun_ = true;
-  if (!isWritten) setErrorString(target_.errorString());
-  hasFailed_ = hasFailed_ || !isWritten;
-  return isWritten;
+  return (std::exchange(hasBegun_, true) || writeToTarget({c_header, sizeof c_header})) && writeToTarget(part.content);
+}
+
+/// After a failure the stream has a gap, so nothing more is written.
+bool CbDeflateDevice::writeToTarget(QByteArrayView bytes) {
+  try {
+    if (!hasFailed_) KvFileSystem::Write(target_, bytes);
+  } catch (const CbExceptionStream& failure) {
+    setErrorString(failure.GetText());
+    hasFailed_ = true;
+  }
+  return !hasFailed_;
 }
 
 CbInflateDevice::CbInflateDevice(QIODevice& source) : source_(source), zlib_(new z_stream_s{}) {

@@ -31,6 +31,7 @@ class CbDeflateDevice : public QIODevice {
   static SPart deflatePart(const QByteArray& input, const QByteArray& before, int level, bool isLast);
   bool startPart(bool isLast);
   bool writePart();
+  bool writeToTarget(QByteArrayView bytes);
 
   QIODevice& target_;
   const int level_;

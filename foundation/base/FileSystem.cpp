@@ -10,9 +10,11 @@
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QSaveFile>
+#include <QScopeGuard>
 #include <QStandardPaths>
 #include <cerrno>
 
+#include "foundation/base/Exception.h"
 #include "foundation/base/Text.h"
 
 #ifndef RENAME_NOREPLACE
@@ -46,65 +48,93 @@ std::vector<SFolderEntry> ListFolder(const QString& folder) {
   return entries;
 }
 
-// Sets errno when it fails.
-static bool RenameToNew(const QString& source, const QString& target) {
+namespace {
+
+[[noreturn]] void ThrowSystemError() { throw CbExceptionStream(qt_error_string(errno)); }
+
+/// After a write that went in part, Qt's files know no reason, but errno does. It must be cleared before the write.
+[[noreturn]] void ThrowWriteError(const QIODevice& device) {
+  if (errno != 0 && qobject_cast<const QFileDevice*>(&device)) ThrowSystemError();
+  throw CbExceptionStream(device.errorString());
+}
+
+void Open(QFileDevice& file, QIODevice::OpenMode mode) {
+  if (!file.open(mode)) throw CbExceptionStream(file.errorString());
+}
+
+/// Sets errno when it fails.
+bool RenameToNew(const QString& source, const QString& target) {
   const QByteArray from = QFile::encodeName(source), to = QFile::encodeName(target);
   // In one step, so that nobody else's file can come in between.
   if (renameat2(AT_FDCWD, from.constData(), AT_FDCWD, to.constData(), RENAME_NOREPLACE) == 0) return true;
   if (errno != EINVAL && errno != ENOSYS) return false;
   // Some network drives and memory sticks know only the plain way.
-  return access(to.constData(), F_OK) != 0 && rename(from.constData(), to.constData()) == 0;
-}
-
-/// Waits until the disk has the file's content.
-static bool Sync(int handle) { return fsync(handle) == 0 || errno == EINVAL; }  // not every file system can
-
-static bool Sync(const QString& path) {
-  const int handle = open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC);
-  if (handle < 0) return false;
-  const bool isDone = Sync(handle);
-  close(handle);
-  return isDone;
-}
-
-bool MoveFile(const QString& source, const QString& target) {
-  if (RenameToNew(source, target)) return true;
-  if (errno != EXDEV) return false;
-
-  // Another file system: complete beside the target before it gets its name.
-  const QString part = target + Text(".%d.part", QCoreApplication::applicationPid());
-  if (!QFile::copy(source, part)) return false;
-  // The last bytes may have found no room.
-  const bool isWhole = QFileInfo(part).size() == QFileInfo(source).size() && Sync(part);
-  const bool hasArrived = isWhole && RenameToNew(part, target);
-  if (hasArrived && (QFile::remove(source) || !QFileInfo::exists(source))) return true;
-  QFile::remove(hasArrived ? target : part);  // a copy would stand in the way of the next attempt
+  if (access(to.constData(), F_OK) != 0) return rename(from.constData(), to.constData()) == 0;
+  errno = EEXIST;
   return false;
 }
 
-bool ReplaceFile(const QString& path, const QByteArray& content) {
-  QSaveFile file(path);
-  return file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && Commit(file);
-}
-
-bool Commit(QSaveFile& file) {
-  if (Flush(file)) return file.commit();
-  file.cancelWriting();
-  return false;
-}
-
-bool Flush(QFileDevice& file) { return file.flush() && Sync(file.handle()); }
-
-bool AppendFile(const QString& source, const QString& target) {
-  QFile from(source), to(target);
-  if (!from.open(QIODevice::ReadOnly) || !to.open(QIODevice::Append)) return false;
+void CopyContent(QFile& from, QFileDevice& to) {
+  constexpr qint64 c_blockSize = 1 << 20;
   // Its size now, in case both are the same file.
   for (qint64 rest = from.size(); rest > 0;) {
-    const QByteArray block = from.read(std::min<qint64>(rest, 1 << 20));
-    if (block.isEmpty() || to.write(block) != block.size()) return false;
+    const QByteArray block = from.read(std::min(rest, c_blockSize));
+    if (block.isEmpty()) throw CbExceptionStream(from.errorString());
+    Write(to, block);
     rest -= block.size();
   }
-  return to.flush();
+}
+
+}  // namespace
+
+void MoveFile(const QString& source, const QString& target) {
+  if (RenameToNew(source, target)) return;
+  if (errno != EXDEV) ThrowSystemError();
+
+  // Another file system: complete beside the target before it gets its name.
+  QString copy = target + Text(".%d.part", QCoreApplication::applicationPid());
+  auto removeCopy = qScopeGuard([&] { QFile::remove(copy); });  // it would stand in the way of the next attempt
+  QFile from(source);
+  Open(from, QIODevice::ReadOnly);
+  ReplaceFile(copy, [&](QFileDevice& to) {
+    CopyContent(from, to);
+    to.setPermissions(from.permissions());
+  });
+  if (!RenameToNew(copy, target)) ThrowSystemError();
+  copy = target;
+  if (!from.remove() && QFileInfo::exists(source)) throw CbExceptionStream(from.errorString());
+  removeCopy.dismiss();
+}
+
+void ReplaceFile(const QString& path, const QByteArray& content) {
+  ReplaceFile(path, [&](QFileDevice& file) { Write(file, content); });
+}
+
+void ReplaceFile(const QString& path, const std::function<void(QFileDevice&)>& write) {
+  QSaveFile file(path);
+  Open(file, QIODevice::WriteOnly);
+  write(file);
+  Flush(file);  // commit() would replace the old file also when the last piece finds no room on the disk
+  if (!file.commit()) throw CbExceptionStream(file.errorString());
+}
+
+void Write(QIODevice& file, QByteArrayView bytes) {
+  errno = 0;
+  if (file.write(bytes.data(), bytes.size()) != bytes.size()) ThrowWriteError(file);
+}
+
+void Flush(QFileDevice& file) {
+  errno = 0;
+  if (!file.flush()) ThrowWriteError(file);
+  if (fsync(file.handle()) != 0 && errno != EINVAL) ThrowSystemError();  // not every file system can
+}
+
+void AppendFile(const QString& source, const QString& target) {
+  QFile from(source), to(target);
+  Open(from, QIODevice::ReadOnly);
+  Open(to, QIODevice::Append);
+  CopyContent(from, to);
+  Flush(to);
 }
 
 QString InterpretEnvironment(const QString& text) {
@@ -132,8 +162,12 @@ std::unique_ptr<QFile> OpenExclusively(const QString& path, QIODevice::OpenMode 
       mode & QIODevice::Truncate ||
       ((mode & QIODevice::WriteOnly) && !(mode & (QIODevice::ReadOnly | QIODevice::Append | QIODevice::NewOnly)));
   const QIODevice::OpenMode gentle = isTruncated ? (mode & ~QIODevice::Truncate) | QIODevice::ReadWrite : mode;
-  if (!file->open(gentle) || flock(file->handle(), LOCK_EX | LOCK_NB) != 0) return nullptr;
-  if (isTruncated && !file->resize(0)) return nullptr;
+  Open(*file, gentle);
+  if (flock(file->handle(), LOCK_EX | LOCK_NB) != 0) {
+    if (errno == EWOULDBLOCK) return nullptr;
+    ThrowSystemError();
+  }
+  if (isTruncated && !file->resize(0)) throw CbExceptionStream(file->errorString());
   return file;
 }
 

@@ -3,10 +3,9 @@
 #include <QDateTime>
 #include <QFile>
 #include <QString>
+#include <functional>
 #include <memory>
 #include <vector>
-
-class QSaveFile;
 
 /// What Qt's file classes do not have. Paths use "/".
 namespace KvFileSystem {
@@ -32,22 +31,26 @@ struct SFolderEntry {
 };
 std::vector<SFolderEntry> ListFolder(const QString& folder);  // sorted by name; empty when it cannot be read
 
-/// Moves a file, also to another file system. Never replaces one: false then, and on any other failure.
-bool MoveFile(const QString& source, const QString& target);
-/// The new content is there whole, or the old file stays and the result is false.
-bool ReplaceFile(const QString& path, const QByteArray& content);
-/// Does the same for a file that was written piece by piece. QSaveFile's own commit() also replaces the old file when
-/// the last piece found no room on the disk.
-bool Commit(QSaveFile& file);
+// These throw `CbExceptionStream` with the system's reason, such as "No space left on device".
+
+/// Moves a file, also to another file system. Replacing one is a failure.
+void MoveFile(const QString& source, const QString& target);
+/// The new content is there whole, or the old file stays.
+void ReplaceFile(const QString& path, const QByteArray& content);
+/// The same for content that is written piece by piece. The function may throw, too.
+void ReplaceFile(const QString& path, const std::function<void(QFileDevice&)>& write);
+/// Writes all the bytes into an open file.
+void Write(QIODevice& file, QByteArrayView bytes);
 /// Waits until the disk has what was written. A network drive may tell only now that it is full.
-bool Flush(QFileDevice& file);
-/// Appends the source's content; a missing target is created. False on any failure.
-bool AppendFile(const QString& source, const QString& target);
+void Flush(QFileDevice& file);
+/// Appends the source's content; a missing target is created.
+void AppendFile(const QString& source, const QString& target);
 
 /// Replaces every `%NAME%` by the environment variable; unknown names stay as they are.
 QString InterpretEnvironment(const QString& text);
 
-/// Opens a file that only one process at a time may have open in this way. Null when it cannot be opened or is held.
+/// Opens a file that only one process at a time may have open in this way. Null while another one has it; throws when
+/// it cannot be opened.
 std::unique_ptr<QFile> OpenExclusively(const QString& path, QIODevice::OpenMode mode);
 
 enum class ESpecialFolder {

@@ -70,7 +70,13 @@ bool WriteIni(QIODevice& file, const QSettings::SettingsMap& values) {
   }
   QByteArray content;
   for (const auto& [section, lines] : sections) content += '[' + section + "]\n" + lines + '\n';
-  return file.write(content) == content.size() && KvFileSystem::Flush(dynamic_cast<QFileDevice&>(file));
+  try {
+    KvFileSystem::Write(file, content);
+    KvFileSystem::Flush(dynamic_cast<QFileDevice&>(file));
+  } catch (const CbExceptionStream&) {
+    return false;  // QSettings is calling
+  }
+  return true;
 }
 
 }  // namespace

@@ -4,12 +4,11 @@
 #include <QStringDecoder>
 #include <QUtf8StringView>
 
+#include "foundation/base/FileSystem.h"
 #include "foundation/base/Text.h"
 
 void CbStreamWriteBinary::WriteBuffer(const void* data, size_t size) {
-  if (device_.write(static_cast<const char*>(data), qint64(size)) != qint64(size)) {
-    throw CbExceptionStream(Text("Writing failed: %s", device_.errorString()));
-  }
+  KvFileSystem::Write(device_, {static_cast<const char*>(data), qsizetype(size)});
 }
 
 void CbStreamReadBinary::ReadBuffer(void* data, size_t size) {

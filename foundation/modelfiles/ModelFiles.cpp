@@ -2,7 +2,6 @@
 
 #include <QFile>
 #include <QFileInfo>
-#include <QSaveFile>
 #include <algorithm>
 #include <cstring>
 
@@ -58,13 +57,9 @@ Geometry::CTriangulation Read(const QString& path) {
   return mesh;
 }
 
-void WriteStl(const QString& path, const Geometry::CTriangulation& mesh, const QByteArray& header) {
+static void WriteStl(QIODevice& file, const Geometry::CTriangulation& mesh, const QByteArray& header) {
   constexpr size_t c_triangleSize = 50, c_atOnce = 65536;
-  QSaveFile file(path);
-  const auto write = [&](const char* data, size_t size) {
-    if (file.write(data, qint64(size)) != qint64(size)) throw CbException(file.errorString());
-  };
-  if (!file.open(QIODevice::WriteOnly)) throw CbException(file.errorString());
+  const auto write = [&](const char* data, size_t size) { KvFileSystem::Write(file, {data, qsizetype(size)}); };
   write(header.leftJustified(80, '\0', true).data(), 80);
   const uint32_t count = mesh.GetTriangleCount();
   write(reinterpret_cast<const char*>(&count), sizeof count);
@@ -83,7 +78,10 @@ void WriteStl(const QString& path, const Geometry::CTriangulation& mesh, const Q
     if (filled == buffer.size()) write(buffer.data(), std::exchange(filled, 0));
   }
   write(buffer.data(), filled);
-  if (!KvFileSystem::Commit(file)) throw CbException(file.errorString());
+}
+
+void WriteStl(const QString& path, const Geometry::CTriangulation& mesh, const QByteArray& header) {
+  KvFileSystem::ReplaceFile(path, [&](QIODevice& file) { WriteStl(file, mesh, header); });
 }
 
 }  // namespace ModelFiles

@@ -2,7 +2,6 @@
 
 #include <QAbstractEventDispatcher>
 #include <QFileInfo>
-#include <QSaveFile>
 #include <QScopeGuard>
 #include <QTimer>
 #include <algorithm>
@@ -257,11 +256,11 @@ void KvD3DScene::handleException(std::exception_ptr exception) {
 }
 
 void KvD3DScene::SaveScreenshot(const QString& path) const {
-  QSaveFile file(path);
   const QByteArray format = QFileInfo(path).suffix().toLatin1();
-  if (!file.open(QIODevice::WriteOnly) || !picture_.save(&file, format.constData()) || !KvFileSystem::Commit(file)) {
-    throw CbException("The picture could not be written to " + path + ".");
-  }
+  KvFileSystem::ReplaceFile(path, [&](QIODevice& file) {
+    if (!picture_.save(&file, format.constData()))
+      throw CbException("The picture could not be written to " + path + ".");
+  });
 }
 
 KvColorRGBA KvD3DScene::SetBackgroundColor(KvColorRGBA color) { return std::exchange(backgroundColor_, color); }

@@ -230,7 +230,8 @@ TEST_F(Actions, SayWhenAFileCannotBeWritten) {
   const QString path = folder.filePath("blocked/a.vnb");
   const SPlatformResult saved = State().Execute(CSavePlatformAction{platform, path});
   EXPECT_FALSE(saved.ok);
-  EXPECT_EQ(texts.takeLast(), "The document could not be saved to:\n\n" + path + "\n\nThe file could not be saved.");
+  EXPECT_EQ(texts.takeLast(),
+            "The document could not be saved to:\n\n" + path + "\n\nThe file could not be saved.\nNot a directory");
 
   State().Modify([&](CVNBState& state) { state.Registry.DataPath = folder.filePath("blocked"); });
   State().Execute(CSetPreferencesAction(State()->Preferences));

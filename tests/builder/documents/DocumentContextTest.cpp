@@ -88,6 +88,8 @@ TEST_F(DocumentContext, PlatformsAreNumberedAndNamed) {
   second.EnsureID();
   EXPECT_FALSE(first.GetID().isEmpty());
   EXPECT_NE(first.GetID(), second.GetID());
+  ASSERT_EQ(user.texts.size(), 2);
+  EXPECT_TRUE(user.texts[0].contains("No such file or directory") && user.texts[0].contains(first.GetID()));
 }
 
 }  // namespace

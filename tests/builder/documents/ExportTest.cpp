@@ -1,6 +1,8 @@
+#include "builder/actions/SettingsActions.h"
 #include "builder/documents/ExportOptions.h"
 #include "builder/documents/ExportPlatformAction.h"
 #include "tests/builder/documents/DocumentsFixture.h"
+#include "tests/support/FullDisk.h"
 
 namespace {
 
@@ -77,11 +79,36 @@ TEST_F(Export, FailureChangesNothing) {
   const SExportResult result =
       State().Execute(CExportPlatformAction(document->GetContext().GetPlatformUUID(), *options));
   EXPECT_FALSE(result.ok || result.hasPlatform || result.hasReportCSV);
-  EXPECT_EQ(user.texts.back(), "The platform could not be exported to:\n\n" + options->PlatformPath);
+  EXPECT_EQ(user.texts.back(),
+            "The platform could not be exported to:\n\n" + options->PlatformPath + "\n\nFile name too long");
   EXPECT_EQ(result.message, user.texts.back());
   EXPECT_EQ(Read(Path("Platforms/7.stl")), before);
   EXPECT_EQ(List("Models"), "2R.stl");
   EXPECT_EQ(List("Platforms"), "7/ 7.csv 7.pdf 7.stl 7SeparateComponent.stl");
+}
+
+TEST_F(Export, TellsWhyAFileFindsNoRoom) {
+  options->SaveDocument = false;
+  const auto getTextsOnAFullDisk = [&](const std::function<void()>& write) {
+    user.texts.clear();
+    const CFullDisk disk(100);
+    write();
+    return user.texts;
+  };
+  QStringList texts = getTextsOnAFullDisk([&] { document->Export(*options); });
+  options->ExportPlatform = false;
+  texts += getTextsOnAFullDisk([&] { document->Export(*options); });
+  texts += getTextsOnAFullDisk([&] { document->Save(); });
+  QDir().mkpath(Path("System/Preferences"));
+  texts += getTextsOnAFullDisk([&] { State().Execute(CSetPreferencesAction(State()->Preferences)); });
+
+  for (const char* what :
+       {"The platform ", "The report CSV ", "The report PDF ", "The document ", "The preferences "}) {
+    const auto isTold = [&](const QString& text) {
+      return text.startsWith(what) && text.endsWith(CFullDisk::c_reason);
+    };
+    EXPECT_TRUE(std::ranges::any_of(texts, isTold)) << what << texts.join('|').toStdString();
+  }
 }
 
 TEST_F(Export, LeavesANewerDesignInTheWorkList) {

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "builder/geometry/ModelFile.h"
+#include "foundation/base/Exception.h"
 #include "foundation/modelfiles/ModelFiles.h"
 #include "tests/support/Meshes.h"
 
@@ -151,9 +152,9 @@ TEST_F(ModelFile, TellsWhatIsWrong) {
     EXPECT_EQ(result.message, message);
   }
   const Geometry::CTriangulation box = TestMeshes::MakeBox({}, {1, 1, 1});
-  EXPECT_EQ(SaveModelFileSTL(folder_.filePath("a.ply"), box).message, "Unknown file format specified.");
-  EXPECT_EQ(SaveModelFileSTL(folder_.filePath("no/where.stl"), box).message, "Serialization failed.");
-  EXPECT_EQ(SaveModelFileSTL(folder_.filePath("a.STL"), box).message, "Successfully saved.");
+  EXPECT_THROW(SaveModelFileSTL(folder_.filePath("a.ply"), box), CbException);
+  EXPECT_THROW(SaveModelFileSTL(folder_.filePath("no/where.stl"), box), CbException);
+  EXPECT_NO_THROW(SaveModelFileSTL(folder_.filePath("a.STL"), box));
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include <QFile>
 #include <QTemporaryDir>
+#include "foundation/base/Exception.h"
 
 using namespace PDF3D;
 
@@ -72,9 +73,9 @@ TEST(PdfDocument, HasATableOfItsObjects) {
 TEST(PdfDocument, SaysWhetherItWasSaved) {
   QTemporaryDir folder;
   CDocument document;
-  EXPECT_FALSE(document.Save(folder.filePath("missing/report.pdf")));
+  EXPECT_THROW(document.Save(folder.filePath("missing/report.pdf")), CbException);
   EXPECT_FALSE(QFile::exists(folder.filePath("missing")));
-  EXPECT_TRUE(document.Save(folder.filePath("report.pdf")));
+  document.Save(folder.filePath("report.pdf"));
 }
 
 }  // namespace

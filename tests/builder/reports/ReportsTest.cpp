@@ -27,7 +27,7 @@ TEST(CSVReport, HasARowForEveryModelOnALayer) {
   QTemporaryDir folder;
   const QString path = folder.filePath("report.csv");
 
-  ASSERT_TRUE(CCSVReporter(test.platform, c_stamp).Write(path));
+  CCSVReporter(test.platform, c_stamp).Write(path);
   EXPECT_EQ(
       ReadFile(path).toStdString(),
       "sep=;\r\nPlatform;Layer;ID;Name;Preset;Printer;Material;Color;Hardness;Lot Number;User;Computer;Date\r\n"
@@ -38,9 +38,9 @@ TEST(CSVReport, HasARowForEveryModelOnALayer) {
 
   const QByteArray before = ReadFile(path);
   test.platform.Layers[0].AddModelUUID(QUuid::createUuid());
-  EXPECT_FALSE(CCSVReporter(test.platform, c_stamp).Write(path));
+  EXPECT_THROW(CCSVReporter(test.platform, c_stamp).Write(path), CbException);
   EXPECT_EQ(ReadFile(path), before);
-  EXPECT_FALSE(CCSVReporter(test.platform, c_stamp).Write(folder.filePath("missing/report.csv")));
+  EXPECT_THROW(CCSVReporter(test.platform, c_stamp).Write(folder.filePath("missing/report.csv")), CbException);
 }
 
 TEST(ReportScene, TellsWhereTheModelsAre) {
@@ -93,7 +93,7 @@ TEST(PDFReport, HasPagesForEveryLayer) {
 
   const QByteArray before = ReadFile(path);
   test.platform.Layers[1].AddModelUUID(QUuid::createUuid());
-  EXPECT_FALSE(CPDF3DReporter(test.preferences, {}, test.platform, c_stamp).Write(path));
+  EXPECT_THROW(CPDF3DReporter(test.preferences, {}, test.platform, c_stamp).Write(path), CbException);
   EXPECT_EQ(ReadFile(path), before);
 }
 

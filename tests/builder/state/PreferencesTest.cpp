@@ -122,20 +122,20 @@ TEST(PreferencesFile, KeepsACopyOfWhatAnotherVersionWrote) {
   };
   const auto getArchived = [&] { return QDir(folder.path()).entryList({"Default_v*"}); };
 
-  EXPECT_TRUE(CPreferences::ArchiveFile(path)) << "there is none yet";
+  EXPECT_NO_THROW(CPreferences::ArchiveFile(path)) << "there is none yet";
   write(Write(CPreferences()));
-  EXPECT_TRUE(CPreferences::ArchiveFile(path));
+  EXPECT_NO_THROW(CPreferences::ArchiveFile(path));
   EXPECT_TRUE(getArchived().isEmpty());
 
   write(MakeFile(9, [](CbStreamWriteBinary& stream) { stream.Write(QString("5.3.1")); }));
-  EXPECT_TRUE(CPreferences::ArchiveFile(path));
+  EXPECT_NO_THROW(CPreferences::ArchiveFile(path));
   ASSERT_EQ(getArchived().size(), 1);
   EXPECT_TRUE(getArchived()[0].startsWith("Default_v5.3.1_archived_")) << getArchived()[0].toStdString();
 
   write(MakeFile(18, [](CbStreamWriteBinary& stream) { stream.Write(QString("7.0")); }));
-  EXPECT_FALSE(CPreferences::ArchiveFile(path)) << "a newer file must not be overwritten";
+  EXPECT_THROW(CPreferences::ArchiveFile(path), CbException) << "a newer file must not be overwritten";
   write("something else");
-  EXPECT_FALSE(CPreferences::ArchiveFile(path));
+  EXPECT_THROW(CPreferences::ArchiveFile(path), CbException);
 }
 
 TEST(Preferences, MovesReferencesAlongWithNames) {

@@ -10,6 +10,7 @@
 #include "builder/geometry/ModelFile.h"
 #include "builder/state/ApplicationSettings.h"
 #include "builder/state/DataDirectory.h"
+#include "foundation/base/Exception.h"
 #include "tests/support/GuiApplication.h"
 #include "tests/support/Meshes.h"
 
@@ -49,7 +50,6 @@ class VNBState : public testing::Test {
     ASSERT_TRUE(added.model) << added.message.toStdString();
     p.MoveModelToLayer(added.model->UUID, p.Layers[0].UUID);
   }
-  QStringList List(const QString& name) const { return QDir(folder.filePath(name)).entryList(QDir::Files); }
 
   QTemporaryDir folder;
   CVNBState state;
@@ -81,7 +81,7 @@ TEST_F(VNBState, KnowsUnsavedChanges) {
   QString error;
   const auto isModified = [&](const QUuid& uuid) { return std::as_const(state).FindPlatform(uuid)->IsModified(); };
   EXPECT_TRUE(isModified(platform));
-  ASSERT_TRUE(state.SavePlatform(platform, path, error));
+  state.SavePlatform(platform, path);
   EXPECT_FALSE(isModified(platform));
 
   const QUuid loaded = state.LoadPlatform(path, error);
@@ -118,111 +118,6 @@ TEST_F(VNBState, ClosesAPlatformWithItsTask) {
   EXPECT_TRUE(state.BuildFactory.BuildTasks.empty());
   EXPECT_TRUE(state.Platforms.empty());
   EXPECT_TRUE(state.AuxiliaryData.PlatformData.empty());
-}
-
-TEST_F(VNBState, MovesPrintedModelsWithoutReplacingAny) {
-  for (const char* name : {"a", "b"}) {
-    state.Preferences.GetOrAddModelDirectory(folder.filePath(name), "{{*}}", "").ReExportModels = true;
-  }
-  state.Preferences.GetOrAddModelDirectory(folder.filePath("fixed"), "{{*}}", "").AllowMoveModelFiles = false;
-  for (const char* name : {"a/x.stl", "b/x.stl", "a/x-2.stl", "fixed/y.stl", "elsewhere/z.stl"}) {
-    AddModel(folder.filePath(name));
-  }
-  // The designers' files are not ours: their headers tell them apart.
-  for (const char* name : {"a/x.stl", "b/x.stl", "a/x-2.stl"}) {
-    WriteFile(folder.filePath(name), QByteArray(name).leftJustified(80) + ReadFile(folder.filePath(name)).mid(80));
-  }
-  const auto readHeader = [](const QString& path) { return ReadFile(path).left(80).trimmed(); };
-  CPlatform& p = *state.FindPlatform(platform);
-  AddModel(folder.filePath("a/waiting.stl"));
-  p.MoveModelToLayer(p.Models[5].UUID, p.TemporaryLayer.UUID);
-  p.MoveModelToLayer(p.CloneModel(p.Models[0].UUID).model->UUID, p.Layers[0].UUID);
-
-  const QString done = folder.filePath("done");
-  EXPECT_TRUE(state.MoveProcessedModelFiles(platform, done));
-  EXPECT_EQ(List("done"), QStringList({"x-2-2.stl", "x-2.stl", "x.stl"}));
-  EXPECT_EQ(readHeader(done + "/x.stl"), "a/x.stl");
-  EXPECT_EQ(readHeader(done + "/x-2.stl"), "b/x.stl");
-  EXPECT_EQ(readHeader(done + "/x-2-2.stl"), "a/x-2.stl");
-  EXPECT_EQ(List("a"), QStringList({"waiting.stl"})) << "it was not printed";
-  EXPECT_EQ(List("fixed"), QStringList({"y.stl"}));
-  EXPECT_EQ(List("elsewhere"), QStringList({"z.stl"}));
-
-  for (int i = 0; i < 2; ++i) {
-    EXPECT_TRUE(state.ReExportProcessedModelFiles(platform, done));
-    EXPECT_EQ(List("done").size(), 7) << "a second export replaces those of the first";
-    EXPECT_EQ(readHeader(done + "/x.stl"), "a/x.stl") << "the designer's file stays";
-  }
-}
-
-TEST_F(VNBState, ExportsModelsWithTheirHandedness) {
-  // A left ear must never come out as a right one. The corners of this piece have different distances from its middle.
-  const Geometry::CTriangulation piece({{0, 0, 0}, {9, 0, 0}, {0, 6, 0}, {1, 1, 4}},
-                                       {{0, 1, 2}, {0, 3, 1}, {1, 3, 2}, {2, 3, 0}});
-  const auto getHandedness = [](const QString& path) {
-    Geometry::CTriangulation mesh;
-    EXPECT_TRUE(LoadModelFileDefault(path, mesh).success) << path.toStdString();
-    std::vector<CbVector3f> corners(mesh.GetPositions().begin(), mesh.GetPositions().end());
-    EXPECT_EQ(corners.size(), 4u);
-    corners.resize(4);
-    const CbVector3f middle = (corners[0] + corners[1] + corners[2] + corners[3]) * 0.25f;
-    std::ranges::sort(corners, {}, [&](const CbVector3f& corner) { return (corner - middle).Length(); });
-    return Dot(corners[1] - corners[0], Cross(corners[2] - corners[0], corners[3] - corners[0]));
-  };
-  const QString source = folder.filePath("a/x.stl");
-  AddModel(source);
-  ASSERT_TRUE(SaveModelFileSTL(source, piece).success);
-  CPlatform& p = *state.FindPlatform(platform);
-  QString message;
-  ASSERT_TRUE(p.Models[0].LoadTriangulation(message)) << message.toStdString();
-  p.Models[0].Transformation =
-      KvTransformation(CbMatrix4Rf::CreateRotation({1, 2, 3}, 1) * CbMatrix4Rf::CreateTranslation({20, 30, 8}));
-  state.Preferences.GetOrAddModelDirectory(folder.filePath("a"), "{{*}}", "").ReExportModels = true;
-
-  const Geometry::SBuildVolume volume = p.Printer.GetBuildVolume();
-  for (const char* origin : {"Corner", "Center"}) {
-    p.Printer.Properties.Modify().Set(VNB::PrinterProperties::Export::PositionOfOrigin, origin);
-    EXPECT_TRUE(state.ExportPlatformFiles(platform, folder.filePath("print.stl"), ""));
-    EXPECT_TRUE(state.ReExportProcessedModelFiles(platform, folder.filePath("done")));
-    for (const char* name : {"print.stl", "done/x.stl"}) {
-      const QString path = folder.filePath(name);
-      EXPECT_NEAR(getHandedness(path), getHandedness(source), 0.01f) << name;
-      Geometry::CTriangulation mesh;
-      LoadModelFileDefault(path, mesh);
-      // In the file y points away from the operator, in the program towards him.
-      const CbVector3f centre = Geometry::ComputeBoundingBox(mesh).GetCenter();
-      const bool isCorner = QString(origin) == "Corner";
-      EXPECT_NEAR(centre.x, isCorner ? 20 : 20 - volume.width / 2, 5) << origin << " " << name;
-      EXPECT_NEAR(-centre.y, isCorner ? volume.depth - 30 : volume.depth / 2 - 30, 5) << origin << " " << name;
-    }
-  }
-}
-
-TEST_F(VNBState, LeavesNoNewSupportsBesideAnOldPrintFile) {
-  AddModel(folder.filePath("a/x.stl"));
-  const QString print = folder.filePath("out/print.stl"), separate = folder.filePath("out/separate.stl");
-  QDir().mkpath(print);  // cannot be replaced, as a file that the printer holds open on a network drive
-  EXPECT_FALSE(state.ExportPlatformFiles(platform, print, separate));
-  EXPECT_EQ(ReadFile(separate), "missing");
-  WriteFile(separate, "old");
-  EXPECT_FALSE(state.ExportPlatformFiles(platform, print, separate));
-  EXPECT_EQ(ReadFile(separate), "old");
-}
-
-TEST_F(VNBState, LeavesNoEmptyFolderBehind) {
-  AddModel(folder.filePath("a/x.stl"));
-  EXPECT_TRUE(state.MoveProcessedModelFiles(platform, folder.filePath("done")));
-  EXPECT_FALSE(QDir(folder.filePath("done")).exists());
-  EXPECT_FALSE(state.MoveProcessedModelFiles(QUuid(), folder.filePath("done")));
-}
-
-TEST_F(VNBState, ReportsModelsThatCannotBeWritten) {
-  state.Preferences.GetOrAddModelDirectory(folder.filePath("a"), "{{*}}", "").ReExportModels = true;
-  AddModel(folder.filePath("a/x.stl"));
-  WriteFile(folder.filePath("file"), "");
-  EXPECT_FALSE(state.MoveProcessedModelFiles(platform, folder.filePath("file/below")));
-  EXPECT_FALSE(state.ReExportProcessedModelFiles(platform, folder.filePath("file/below")));
-  EXPECT_EQ(List("a"), QStringList({"x.stl"}));
 }
 
 TEST_F(VNBState, ListsModelsForTheActivePlatform) {
@@ -318,21 +213,41 @@ TEST(SystemVariables, CountPlatforms) {
 
   CSystemVariables variables;
   variables.SetPlatformCounter(5);
-  EXPECT_TRUE(variables.WritePlatformCounter(path));
+  WriteFile(path, "1234");
+  variables.WritePlatformCounter(path);
   EXPECT_EQ(ReadFile(path), "5");
-  for (const auto& [text, number] : {std::pair{"41\n", 41u}, {" 41x", 41u}, {"-3", 0u}, {"text", 0u}}) {
-    WriteFile(path, text);
-    variables.ReadPlatformCounter(path);
-    EXPECT_EQ(variables.PlatformCounter, number) << text;
-  }
 
   QFile held(path);
   ASSERT_TRUE(held.open(QIODevice::ReadWrite));
   ASSERT_EQ(flock(held.handle(), LOCK_EX), 0);
-  EXPECT_EQ(IncrementPlatformCounterFile(path), 0u) << "another process has it";
-  EXPECT_FALSE(variables.WritePlatformCounter(path));
+  EXPECT_THROW(variables.WritePlatformCounter(path), CbException) << "another process has it";
   EXPECT_EQ(variables.PlatformCounterValidation->Status, CStateValidation::Error);
-  EXPECT_EQ(ReadFile(path), "text");
+  EXPECT_EQ(ReadFile(path), "5");
+}
+
+TEST(SystemVariables, NeverCountFromOneAgain) {
+  const QTemporaryDir folder;
+  const QString path = folder.filePath("PlatformCounter.config");
+  CSystemVariables variables;
+  variables.ReadPlatformCounter(path);
+  EXPECT_EQ(IncrementPlatformCounterFile(path), 1u) << "looking at a missing counter leaves no empty file";
+
+  for (const QByteArray& text : {QByteArray("41\r\n"), QByteArray(" 41 "),
+                                 QByteArray("\xEF\xBB\xBF"
+                                            "41"),
+                                 QByteArray::fromHex("fffe34003100")}) {
+    WriteFile(path, text);
+    EXPECT_EQ(IncrementPlatformCounterFile(path), 42u) << text.toHex().data();
+    EXPECT_EQ(ReadFile(path), "42");
+  }
+  for (const QByteArray& damaged : {QByteArray(), QByteArray(4, '\0'), QByteArray("text"), QByteArray("-3"),
+                                    QByteArray("4x17"), QByteArray("4294967296")}) {
+    WriteFile(path, damaged);
+    EXPECT_THROW(IncrementPlatformCounterFile(path), CbException) << damaged.data();
+    EXPECT_EQ(ReadFile(path), damaged);
+    variables.ReadPlatformCounter(path);
+    EXPECT_EQ(variables.PlatformCounterValidation->Status, CStateValidation::Warning);
+  }
 }
 
 TEST(BuildFactory, TellsWhatItDoes) {

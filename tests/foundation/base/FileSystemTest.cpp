@@ -1,39 +1,23 @@
 #include "foundation/base/FileSystem.h"
 
 #include <fcntl.h>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <sys/fsuid.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <csignal>
-
 #include <QDir>
-#include <QSaveFile>
 #include <QSize>
 #include <QTemporaryDir>
 
+#include "foundation/base/Exception.h"
 #include "foundation/base/Help.h"
 #include "foundation/base/OptionStore.h"
+#include "tests/support/FullDisk.h"
 
 namespace {
 
 using namespace KvFileSystem;
-
-/// Files end after so many bytes, as if the disk were full.
-template <class Write>
-bool WithRoomFor(rlim_t bytes, Write write) {
-  rlimit before;
-  getrlimit(RLIMIT_FSIZE, &before);
-  const rlimit full = {bytes, before.rlim_max};
-  const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
-  setrlimit(RLIMIT_FSIZE, &full);
-  const bool isWritten = write();
-  setrlimit(RLIMIT_FSIZE, &before);
-  std::signal(SIGXFSZ, oldHandler);
-  return isWritten;
-}
 
 void WriteFile(const QString& path, const QByteArray& content) {
   QFile file(path);
@@ -69,25 +53,25 @@ TEST_F(FileSystem, TakesPathsApart) {
 TEST_F(FileSystem, NeverLosesAFileWhenMoving) {
   WriteFile(At("a"), "A");
   WriteFile(At("b"), "B");
-  EXPECT_FALSE(MoveFile(At("a"), At("b")));
-  EXPECT_TRUE(MoveFile(At("a"), At("c")));
+  EXPECT_THROW(MoveFile(At("a"), At("b")), CbExceptionStream);
+  MoveFile(At("a"), At("c"));
   EXPECT_EQ(ReadFile(At("b")), "B");
   EXPECT_EQ(ReadFile(At("c")), "A");
   const QString elsewhere = QString("/dev/shm/vnb-move-%1").arg(getpid());  // usually another file system
   if (QDir("/dev/shm").exists()) {
-    EXPECT_TRUE(MoveFile(At("c"), elsewhere));
-    EXPECT_FALSE(MoveFile(At("b"), elsewhere));
+    MoveFile(At("c"), elsewhere);
+    EXPECT_THROW(MoveFile(At("b"), elsewhere), CbExceptionStream);
     EXPECT_EQ(ReadFile(elsewhere), "A");
     EXPECT_EQ(QDir("/dev/shm").entryList({"vnb-move-*.part"}).size(), 0);
     QFile::remove(elsewhere);
   }
   EXPECT_EQ(ReadFile(At("b")), "B");
 
-  EXPECT_TRUE(AppendFile(At("b"), At("new")));
-  EXPECT_TRUE(AppendFile(At("b"), At("new")));
-  EXPECT_TRUE(AppendFile(At("new"), At("new")));
+  AppendFile(At("b"), At("new"));
+  AppendFile(At("b"), At("new"));
+  AppendFile(At("new"), At("new"));
   EXPECT_EQ(ReadFile(At("new")), "BBBB");
-  EXPECT_FALSE(AppendFile(At("missing"), At("new")));
+  EXPECT_THROW(AppendFile(At("missing"), At("new")), CbExceptionStream);
 }
 
 TEST_F(FileSystem, LeavesNoCopyOfAFileThatCannotBeMoved) {
@@ -98,7 +82,7 @@ TEST_F(FileSystem, LeavesNoCopyOfAFileThatCannotBeMoved) {
   chmod(qPrintable(locked.path()), 0555);
   chmod(qPrintable(folder.path()), 0777);
   const int user = setfsuid(65534);  // root may remove anything; for others this does nothing
-  EXPECT_FALSE(MoveFile(locked.filePath("a"), At("a")));
+  EXPECT_THROW(MoveFile(locked.filePath("a"), At("a")), CbExceptionStream);
   setfsuid(uid_t(user));
   chmod(qPrintable(locked.path()), 0700);
   EXPECT_EQ(ReadFile(locked.filePath("a")), "A");
@@ -107,23 +91,30 @@ TEST_F(FileSystem, LeavesNoCopyOfAFileThatCannotBeMoved) {
 
 TEST_F(FileSystem, KeepsTheOldFileWhenTheDiskIsFull) {
   WriteFile(At("a"), "old");
-  EXPECT_FALSE(WithRoomFor(5, [&] { return ReplaceFile(At("a"), "something new"); }));
+  for (const int size : {10, 100'000}) {  // Qt collects small pieces, and writes large ones at once
+    const auto replace = [&] {
+      const CFullDisk disk(5);
+      ReplaceFile(At("a"), QByteArray(size, 'x'));
+    };
+    EXPECT_THAT(replace, testing::ThrowsMessage<CbExceptionStream>(testing::StrEq(CFullDisk::c_reason))) << size;
+  }
   EXPECT_EQ(ReadFile(At("a")), "old");
   EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files).size(), 1);
 
-  EXPECT_TRUE(ReplaceFile(At("a"), "something new"));
+  ReplaceFile(At("a"), "something new");
   EXPECT_EQ(ReadFile(At("a")), "something new");
 }
 
 TEST_F(FileSystem, KeepsTheOldFileWhenTheNewOneDoesNotReachTheDisk) {
   WriteFile(At("a"), "old");
-  QSaveFile file(At("a"));
-  ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("new") == 3 && file.flush());
-  // A handle that only names the file: it can still be put in place, but waiting for its content fails.
-  const int name = open(("/proc/self/fd/" + std::to_string(file.handle())).c_str(), O_PATH);
-  ASSERT_EQ(dup2(name, file.handle()), file.handle());
-  close(name);
-  EXPECT_FALSE(Commit(file));
+  const auto write = [](QFileDevice& file) {
+    ASSERT_TRUE(file.write("new") == 3 && file.flush());
+    // A handle that only names the file: it can still be put in place, but waiting for its content fails.
+    const int name = open(("/proc/self/fd/" + std::to_string(file.handle())).c_str(), O_PATH);
+    ASSERT_EQ(dup2(name, file.handle()), file.handle());
+    close(name);
+  };
+  EXPECT_THROW(ReplaceFile(At("a"), write), CbExceptionStream);
   EXPECT_EQ(ReadFile(At("a")), "old");
 }
 
@@ -138,7 +129,8 @@ TEST_F(FileSystem, KeepsTheOptionsOnAFullDisk) {
   for (const QString& key : values.keys()) OptionStore::Open()->setValue(key, values[key]);
 
   const int lockFile = 500;
-  EXPECT_FALSE(WithRoomFor(lockFile, [] { return OptionStore::Write("Other", {{"a", true}}); }));
+  const bool isWritten = (CFullDisk(lockFile), OptionStore::Write("Other", {{"a", true}}));
+  EXPECT_FALSE(isWritten);
 
   // As the next run finds them: this one has them in memory.
   const auto store = OptionStore::Open();

@@ -1,16 +1,22 @@
+#include "builder/documents/PrintedFiles.h"
+
 #include <tbb/parallel_for_each.h>
 
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
+#include <cerrno>
 #include <cstdio>
 #include <optional>
 #include <set>
 
 #include "builder/framework/Operator.h"
 #include "builder/geometry/ModelFile.h"
+#include "builder/state/Platform.h"
 #include "builder/state/PlatformTriangulator.h"
-#include "builder/state/VNBState.h"
+#include "builder/state/Preferences.h"
+#include "foundation/base/Exception.h"
+#include "foundation/base/Failures.h"
 #include "foundation/base/FileSystem.h"
 #include "foundation/base/Text.h"
 
@@ -37,32 +43,38 @@ class CTargetFolder {
   const bool isNew_;
 };
 
-/// A file that waits beside its place until it is wanted there.
+/// A file that is written into a temporary folder beside its target, and renamed to the target when all is complete.
 class CWaitingFile {
  public:
   explicit CWaitingFile(const QString& target)
       : target_(target), folder_(QFileInfo(target).path() + "/.VNBuilder-XXXXXX") {
+    if (!folder_.isValid()) throw CbExceptionStream(folder_.errorString());
     removeAbandoned(QFileInfo(target).path());
   }
 
   /// With the target's name.
   QString GetPath() const { return folder_.filePath(QFileInfo(target_).fileName()); }
   /// Replaces the file that is there.
-  bool TakePlace() const {
-    return std::rename(QFile::encodeName(GetPath()).constData(), QFile::encodeName(target_).constData()) == 0;
+  void TakePlace() const {
+    const QByteArray from = QFile::encodeName(GetPath()), to = QFile::encodeName(target_);
+    if (std::rename(from.constData(), to.constData()) != 0) throw CbExceptionStream(qt_error_string(errno));
   }
   /// Both or none: supports of one export must not lie beside the models of another.
-  bool TakePlaceBefore(const CWaitingFile& other) const {
+  void TakePlaceBefore(const CWaitingFile& other) const {
     std::optional<QByteArray> before;
     if (QFile old(target_); old.open(QIODevice::ReadOnly)) before = old.readAll();
-    if (!TakePlace()) return false;
-    if (other.TakePlace()) return true;
-    if (!before || !KvFileSystem::ReplaceFile(target_, *before)) QFile::remove(target_);
-    return false;
+    TakePlace();
+    try {
+      other.TakePlace();
+    } catch (const CbExceptionStream&) {
+      QFile::remove(target_);  // also when the old one cannot be put back
+      if (before) KvFileSystem::ReplaceFile(target_, *before);
+      throw;
+    }
   }
 
  private:
-  /// Programs that were killed leave their folders; nobody writes at one for an hour.
+  /// A program that was killed leaves its temporary folder. No export takes an hour, so older ones are removed.
   static void removeAbandoned(const QString& folder) {
     const QDateTime hourAgo = QDateTime::currentDateTime().addSecs(-3600);
     for (const QFileInfo& entry : QDir(folder).entryInfoList({".VNBuilder-??????"}, QDir::Dirs | QDir::Hidden)) {
@@ -83,99 +95,96 @@ bool IsAsInFile(const CModel& model) {
          std::ranges::equal(present.Triangulation->GetPositions(), model.Triangulation->GetPositions());
 }
 
-}  // namespace
-
-bool CVNBState::ExportPlatformFiles(const QUuid& uuid, const QString& platformPath, const QString& separatePath,
-                                    CProgress* progress) {
-  CPlatform* platform = FindPlatform(uuid);
-  if (!platform) return false;
-  CProgress nobody;
-  CProgress& operatorsProgress = progress ? *progress : nobody;
-  const auto goOn = [&](const char* step, double fraction) {
-    operatorsProgress.SetStep(step, fraction);
-    return !operatorsProgress.IsCancelled();
-  };
-
-  platform->BringUpToDate();
-  if (!goOn("Join models", 0.1)) return false;
-  Geometry::CTriangulation print, separate;
-  const bool isSplit = !separatePath.isEmpty();
-  if (!CPlatformTriangulator(*platform).ComputePrintGeometry(print, isSplit ? &separate : nullptr)) return false;
-
-  const auto write = [&](Geometry::CTriangulation& mesh, const CWaitingFile& file) {
-    platform->TransformToPrinterCoordinates(mesh, CbMatrix4Rf());
-    return SaveModelFileSTL(file.GetPath(), mesh).success;
-  };
-  if (!goOn("Write print file", 0.3)) return false;
-  const CWaitingFile printFile(platformPath);
-  if (!write(print, printFile)) return false;
-  std::optional<CWaitingFile> separateFile;
-  if (isSplit) {
-    if (!goOn("Write separate components", 0.5)) return false;
-    if (!write(separate, separateFile.emplace(separatePath))) return false;
-  }
-  if (!goOn("Write print file", 0.6)) return false;
-  return separateFile ? separateFile->TakePlaceBefore(printFile) : printFile.TakePlace();
-}
-
-/// The models that were printed and whose model directory allows it. Those beside the platform still wait.
-std::vector<const CModel*> CVNBState::getProcessedModels(const CPlatform& platform,
-                                                         const CStateAtom<bool> CModelDirectory::*isAllowed) const {
+/// The models that were printed and whose model directory allows it. Those beside the platform were not printed.
+std::vector<const CModel*> GetProcessedModels(const CPlatform& platform, const CPreferences& preferences,
+                                              const CStateAtom<bool> CModelDirectory::*isAllowed) {
   std::vector<const CModel*> models;
   for (const CModel& model : platform.Models) {
     if (model.LayerUUID == platform.TemporaryLayer.UUID) continue;
-    const CModelDirectory* directory = Preferences.FindModelDirectoryOfFile(model.FilePath);
+    const CModelDirectory* directory = preferences.FindModelDirectoryOfFile(model.FilePath);
     if (directory && directory->*isAllowed) models.push_back(&model);
   }
   return models;
 }
 
-bool CVNBState::MoveProcessedModelFiles(const QUuid& uuid, const QString& folder, QStringList* changedFiles) const {
-  const CPlatform* platform = FindPlatform(uuid);
-  if (!platform) return false;
+}  // namespace
+
+bool ExportPlatformFiles(const CPlatform& platform, const QString& platformPath, const QString& separatePath,
+                         CProgress& progress) {
+  const auto goOn = [&](const char* step, double fraction) {
+    progress.SetStep(step, fraction);
+    return !progress.IsCancelled();
+  };
+
+  if (!goOn("Join models", 0.1)) return false;
+  Geometry::CTriangulation print, separate;
+  const bool isSplit = !separatePath.isEmpty();
+  if (!CPlatformTriangulator(platform).ComputePrintGeometry(print, isSplit ? &separate : nullptr)) {
+    throw CbException("The print geometry could not be computed.");
+  }
+
+  const auto write = [&](Geometry::CTriangulation& mesh, const CWaitingFile& file) {
+    platform.TransformToPrinterCoordinates(mesh, CbMatrix4Rf());
+    SaveModelFileSTL(file.GetPath(), mesh);
+  };
+  if (!goOn("Write print file", 0.3)) return false;
+  const CWaitingFile printFile(platformPath);
+  write(print, printFile);
+  std::optional<CWaitingFile> separateFile;
+  if (isSplit) {
+    if (!goOn("Write separate components", 0.5)) return false;
+    write(separate, separateFile.emplace(separatePath));
+  }
+  if (!goOn("Write print file", 0.6)) return false;
+  separateFile ? separateFile->TakePlaceBefore(printFile) : printFile.TakePlace();
+  return true;
+}
+
+void MoveProcessedModelFiles(const CPlatform& platform, const CPreferences& preferences, const QString& folder,
+                             QStringList& changedFiles) {
   struct SSource {
     const CModel* model;
     bool isPrinted = false;
   };
   std::vector<SSource> sources;
   std::set<QString> paths;  // clones share one
-  for (const CModel* model : getProcessedModels(*platform, &CModelDirectory::AllowMoveModelFiles)) {
+  for (const CModel* model : GetProcessedModels(platform, preferences, &CModelDirectory::AllowMoveModelFiles)) {
     // An earlier export may have moved it.
     if (paths.insert(model->FilePath).second && QFile::exists(model->FilePath)) sources.push_back({model});
   }
   tbb::parallel_for_each(sources, [](SSource& source) { source.isPrinted = IsAsInFile(*source.model); });
 
   const CTargetFolder target(folder);
-  bool isComplete = true;
-  for (const auto& [model, isPrinted] : sources) {
-    if (!isPrinted) {
-      if (changedFiles) changedFiles->append(model->FilePath);
+  CFailures failures;
+  for (const SSource& source : sources) {
+    const QString& file = source.model->FilePath;
+    if (!source.isPrinted) {
+      changedFiles.append(file);
       continue;
     }
-    const KvFileSystem::SPathParts parts = KvFileSystem::SplitPath(model->FilePath);
+    const KvFileSystem::SPathParts parts = KvFileSystem::SplitPath(file);
     const QString path =
         target.FindPath(parts.title, parts.extension, [](const QString& p) { return QFile::exists(p); });
-    isComplete &= KvFileSystem::MoveFile(model->FilePath, path);
+    failures.Guard([&] { KvFileSystem::MoveFile(file, path); });
   }
-  return isComplete;
+  failures.Throw();
 }
 
-bool CVNBState::ReExportProcessedModelFiles(const QUuid& uuid, const QString& folder) const {
-  const CPlatform* platform = FindPlatform(uuid);
-  if (!platform) return false;
+void ReExportProcessedModelFiles(const CPlatform& platform, const CPreferences& preferences, const QString& folder) {
   const CTargetFolder target(folder);
   std::set<QString> written;
-  bool isComplete = true;
-  for (const CModel* model : getProcessedModels(*platform, &CModelDirectory::ReExportModels)) {
+  CFailures failures;
+  for (const CModel* model : GetProcessedModels(platform, preferences, &CModelDirectory::ReExportModels)) {
     // An earlier export of the same model is replaced, the designer's file that was moved here is not.
     const QString path = target.FindPath(KvFileSystem::SplitPath(model->FilePath).title, "stl", [&](const QString& p) {
       return written.contains(p) || (QFile::exists(p) && !IsOwnModelFile(p));
     });
-    Geometry::CTriangulation mesh = *model->Triangulation;
-    platform->TransformToPrinterCoordinates(mesh, model->Transformation->GetMatrix());
-    const bool isWritten = SaveModelFileSTL(path, mesh).success;
-    if (isWritten) written.insert(path);
-    isComplete &= isWritten;
+    failures.Guard([&] {
+      Geometry::CTriangulation mesh = *model->Triangulation;
+      platform.TransformToPrinterCoordinates(mesh, model->Transformation->GetMatrix());
+      SaveModelFileSTL(path, mesh);
+      written.insert(path);
+    });
   }
-  return isComplete;
+  failures.Throw();
 }
