@@ -55,6 +55,7 @@ void KvGroupObject::link(KvSceneObject& object) {
     Observe(object, EMessage::SubObjectChanged);
     InvalidateBounds();
   }
+  onMemberAdded(object);
   notifyRegrouped();
 }
 
@@ -66,6 +67,7 @@ void KvGroupObject::unlink(KvSceneObject& object) {
   object.SetFather(nullptr);
   object.SetSceneGraph(nullptr);
   InvalidateBounds();
+  onMemberRemoved(object);
   notifyRegrouped();
 }
 
@@ -73,6 +75,7 @@ void KvGroupObject::forget(KvSceneObject& object) {
   object.list_->erase(object.position_);
   object.list_ = nullptr;
   InvalidateBounds();
+  onMemberRemoved(object);
   if (!GetSceneGraph()) return;
   NotifyObservers(EMessage::Regrouped, this);
   notifyRegrouped();
@@ -135,6 +138,14 @@ KvSceneObject* KvGroupObject::GetObject(uint32_t index) const {
 }
 
 // Searching
+
+KvSceneObject* KvGroupObject::findMember(const QString& name) const {
+  for (const KvSceneObjectList* list : {&objects_, &lights_}) {
+    const auto found = std::ranges::find(*list, name, &KvSceneObject::GetName);
+    if (found != list->end()) return *found;
+  }
+  return nullptr;
+}
 
 KvSceneObject* KvGroupObject::GetObject(const QString& name, KvSceneObject* after) {
   KvSceneObject* object = after ? after->GetNextObject() : this;
@@ -345,7 +356,15 @@ void KvGroupObject::Serialize(CbStreamReadBinary& stream) {
     const auto className = stream.Read<std::string>();
     if (!className.empty()) readMember(CreateByName<KvSceneObject>(className));
   }
+  // The names of lights are not stored. Each takes that of the light it replaces, so that composites find theirs again.
+  std::vector<QString> names;
+  for (const KvSceneObject* light : lights_) names.push_back(light->GetName());
   RemoveAllLights();
-  for (auto count = stream.Read<uint32_t>(); count > 0; --count) readMember(std::make_unique<KvLightObject>());
+  for (uint32_t i = 0, count = stream.Read<uint32_t>(); i < count; ++i) {
+    auto light = std::make_unique<KvLightObject>();
+    if (i < names.size()) light->SetName(names[i]);
+    readMember(std::move(light));
+  }
+  onMembersRead();
   notifyRegrouped();
 }

@@ -8,6 +8,10 @@
 ///
 /// Lights stand in a list of their own; effects collect them from an object's groups upwards. The scene graph's
 /// observers hear message Regrouped with the group as data whenever members come, go or change places.
+///
+/// A composite is a group that makes members of its own. Reading a group replaces all its members and lights, and
+/// anybody may remove one. So a composite holds them by KvObservablePointerWeak, gives each a name of its own, gets
+/// them with findOrMakeMember, and in onMembersRead sets again what is not stored, such as shaders and properties.
 class KvGroupObject : public KvSceneObject {
  public:
   static const CbRTTI RTTI;
@@ -77,6 +81,33 @@ class KvGroupObject : public KvSceneObject {
   void Dump(std::ostream& stream, uint32_t depth) const override;
   void Serialize(CbStreamWriteBinary& stream) const override;
   void Serialize(CbStreamReadBinary& stream) override;
+
+ protected:
+  /// A member or light has come: appended, read, or moved here.
+  virtual void onMemberAdded(KvSceneObject&) {}
+  /// A member or light has gone: removed, moved away, or destroyed. Only its address may be used.
+  virtual void onMemberRemoved(KvSceneObject&) {}
+  /// Reading has replaced all members and lights. The fields of a derived class are not read yet.
+  virtual void onMembersRead() {}
+
+  /// The member that the pointer names. When it has gone: the member or light of that name and class, else a new one of
+  /// that name. `make` returns it as a std::unique_ptr.
+  template <class T, class TMake>
+  T& findOrMakeMember(KvObservablePointerWeak<T>& member, const QString& name, const TMake& make) {
+    if (!member || member->GetFather() != this) member = dynamic_cast<T*>(findMember(name));
+    if (!member) {
+      std::unique_ptr<T> made = make();
+      made->SetName(name);
+      member = &AppendItem(std::move(made));
+    }
+    return *member;
+  }
+  template <class T>
+  T& findOrMakeMember(KvObservablePointerWeak<T>& member, const QString& name) {
+    return findOrMakeMember(member, name, [] { return std::make_unique<T>(); });
+  }
+  /// The first member or light of that name, or null. Nested groups are not searched.
+  KvSceneObject* findMember(const QString& name) const;
 
  private:
   friend class KvSceneObject;

@@ -289,10 +289,9 @@ void KvSceneObject::ComputeBoundingBox() {
 void KvSceneObject::ComputeBoundingSphere() { invalidateBoundingSphere(); }
 
 void KvSceneObject::InvalidateBounds() {
-  for (KvSceneObject* object = this; object; object = object->father_) {
-    object->invalidateBoundingBox();
-    object->invalidateBoundingSphere();
-  }
+  invalidateBoundingBox();
+  invalidateBoundingSphere();
+  if (father_) father_->InvalidateBounds();
 }
 
 void KvSceneObject::setBoundingBox(const KvBoundingBox3D& box) {

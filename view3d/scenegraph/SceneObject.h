@@ -122,7 +122,7 @@ class KvSceneObject : public KvSceneObjectBase {
   const CbMatrix4Rf& GetRotation() const { return transformation_.GetRotation(); }
   void SetRotation(const CbMatrix4Rf& rotation) { transformation_.SetRotation(rotation); }
   const CbVector3f& GetScaling() const { return transformation_.GetScaling(); }
-  void SetScaling(float factor) { transformation_.SetScaling(factor); }
+  virtual void SetScaling(float factor) { transformation_.SetScaling(factor); }
   const CbVector3f& GetScalingPivot() const { return transformation_.GetScalingPivot(); }
   void SetScalingPivot(const CbVector3f& pivot) { transformation_.SetScalingPivot(pivot); }
   const CbVector3f& GetRotationPivot() const { return transformation_.GetRotationPivot(); }
@@ -158,8 +158,8 @@ class KvSceneObject : public KvSceneObjectBase {
   /// Appends the hits of the ray, which is given in the space at the bottom of the scene graph's matrices. With a
   /// restriction only that object counts. True when the list begins with a hit.
   virtual bool pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits, const SPickOptions& options);
-  KvRay BeginPick(const KvRay& ray);  ///< the ray in the object's own space; EndPick goes with it
-  void EndPick();
+  virtual KvRay BeginPick(const KvRay& ray);  ///< the ray in the object's own space; EndPick goes with it
+  virtual void EndPick();
   virtual bool GetPickCoordinate(CbVector3f& point, const KvPickInfo& hit) const;
   virtual bool GetPickCoordinateAndNormal(CbVector3f& point, CbVector3f& normal, const KvPickInfo& hit) const;
 
@@ -194,11 +194,12 @@ class KvSceneObject : public KvSceneObjectBase {
   bool IsBoundingSphereComputed() const { return sphereComputed_; }
   virtual void ComputeBoundingBox();     ///< here: the box around the sphere
   virtual void ComputeBoundingSphere();  ///< here: none
-  void InvalidateBounds() override;      ///< also those of all groups above
+  void InvalidateBounds() override;      ///< also calls the father's
 
   // Drawing
 
-  /// What Init computes without the device. A group lets its objects do that side by side, then initialises each.
+  /// What Init computes without the device. A group lets its objects do that side by side on worker threads, then
+  /// initialises each. It is not always called, must not wait for a lock, and must touch no other object.
   virtual void PrepareInit() {}
   int32_t BeginDraw(Graphics::CDevice& device) override;
   int32_t Draw(Graphics::CDevice& device, bool transparentPass) override;
