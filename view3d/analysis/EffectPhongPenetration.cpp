@@ -49,7 +49,7 @@ bool IsBehindAll(KvSceneObject& object, const CbMatrix4Rf& toPlanes, std::span<c
   if (near.empty()) return true;
 
   const auto* const model = dynamic_cast<const KvTriangulationObject*>(&object);
-  const auto mesh = model ? model->GetScopedAccessRead() : nullptr;
+  const auto mesh = model && model->IsTriangulationDrawnInPlace() ? model->GetScopedAccessRead() : nullptr;
   return mesh && near.size() <= c_mostNearPlanes && std::ranges::all_of(near, [&](const KvPlane& plane) {
            return AreBehind(mesh->GetPositions(), toPlanes, plane);
          });
@@ -228,6 +228,7 @@ void KvEffectPhongPenetration::SVolume::UpdatePlanes() {
   if (revision == current) return;
   revision = current;
   planes.clear();
+  if (!object->IsTriangulationDrawnInPlace()) return;
   if (!mesh || mesh->GetTriangleCount() > c_mostPlanes || Geometry::CountOpenEdges(*mesh) != 0) return;
   const std::span<const CbVector3f> positions = mesh->GetPositions();
   for (const std::array<uint32_t, 3>& t : mesh->GetTriangles()) {

@@ -21,13 +21,6 @@ const CbRTTI KvTriangulationObject::RTTI{
 
 namespace {
 
-template <class TOperators, class TFunction>
-void ForEachNormalOperator(TOperators& operators, TFunction function) {
-  for (const auto& each : operators) {
-    if (auto* normal = dynamic_cast<KvMeshOperatorNormal*>(each.get())) function(*normal);
-  }
-}
-
 // Whether each edge runs as often in one direction as in the other. Every edge adds a random number or takes it away,
 // so the sum is 0 when all cancel each other out, and by chance once in 2^64 meshes.
 bool HasNoRim(const Geometry::CTriangulation& mesh) {
@@ -125,12 +118,23 @@ uint32_t KvTriangulationObject::FindVertexElementFormat(const Graphics::CVertexE
 
 void KvTriangulationObject::SetSmoothNormalsIterations(uint32_t iterations) {
   smoothNormalsIterations_ = iterations;
+  configureNormalOperators();
   discardMesh();
 }
 
 void KvTriangulationObject::SetFlatNormals(bool flat) {
   flatNormals_ = flat;
+  configureNormalOperators();
   discardMesh();
+}
+
+void KvTriangulationObject::configureNormalOperators() {
+  for (const auto& each : operators_) {
+    if (auto* normal = dynamic_cast<KvMeshOperatorNormal*>(each.get())) {
+      normal->SetSmoothNormalsIterations(smoothNormalsIterations_);
+      normal->SetFlatNormals(flatNormals_);
+    }
+  }
 }
 
 // Bringing the mesh up to date
@@ -161,21 +165,31 @@ void KvTriangulationObject::CachedUpdate(const KvMeshVertexBitArray& vertices,
 }
 
 void KvTriangulationObject::SetForceInit(bool force) {
-  isPrepared_ = false;
+  prepared_.reset();
   KvMeshObject::SetForceInit(force);
+}
+
+bool KvTriangulationObject::isPreparedFor(const Geometry::CTriangulation& triangulation) const {
+  return prepared_ && prepared_->revision == triangulation.GetRevision();
 }
 
 void KvTriangulationObject::PrepareInit() {
   const auto triangulation = GetScopedAccessRead(ELockingMethod::TryOnce);
-  if (!triangulation || isPrepared_) return;
+  if (!triangulation || isPreparedFor(*triangulation)) return;
   convert(*triangulation);
-  GetBoundingSphere();  // drawing needs it
-  isPrepared_ = true;
+  prepared_ = {.revision = triangulation->GetRevision(), .sphere = {}};
+  // Drawing needs the sphere. ComputeBoundingSphere is not called here: an override may wait for a lock.
+  if (!getBoundingSphere().IsValid())
+    prepared_->sphere = Geometry::ComputeBoundingSphere(triangulation->GetPositions());
 }
 
 int32_t KvTriangulationObject::Init(Graphics::CDevice& device) {
-  PrepareInit();
-  if (!std::exchange(isPrepared_, false)) return 0;  // stays marked, so it is tried again for the next picture
+  if (!prepareTriangulation()) return 1;
+  const auto triangulation = GetScopedAccessRead(ELockingMethod::TryOnce);
+  if (!triangulation) return 0;  // stays marked, so it is tried again for the next picture
+  KvTriangulationObject::PrepareInit();
+  GetBoundingSphere();
+  prepared_.reset();
   // The groups above may have computed their bounds without this object while its data was locked.
   if (GetDataNode() && GetFather()) GetFather()->InvalidateBounds();
   GetAttributes().GetAttributeList() = mesh_.GetAttributes().GetIDs();
@@ -185,10 +199,7 @@ int32_t KvTriangulationObject::Init(Graphics::CDevice& device) {
 
 void KvTriangulationObject::convert(const Geometry::CTriangulation& triangulation) {
   pickableTriangleCount_ = triangulation.GetTriangleCount();
-  ForEachNormalOperator(operators_, [&](KvMeshOperatorNormal& normal) {
-    normal.SetSmoothNormalsIterations(smoothNormalsIterations_);
-    normal.SetFlatNormals(flatNormals_);
-  });
+  configureNormalOperators();  // also those that came since
   const auto compute = [&](Kv3DView::EMeshUpdateMode mode, bool generateDuplicateTable) {
     KvMpTriangulationToMesh conversion;
     conversion.SetInput(mode, triangulation, builder_, operators_, mesh_);
@@ -211,7 +222,8 @@ void KvTriangulationObject::ComputeBoundingBox() {
 
 void KvTriangulationObject::ComputeBoundingSphere() {
   if (const auto triangulation = GetScopedAccessRead(ELockingMethod::TryOnce)) {
-    setBoundingSphere(Geometry::ComputeBoundingSphere(triangulation->GetPositions()));
+    const bool isKnown = isPreparedFor(*triangulation) && prepared_->sphere;
+    setBoundingSphere(isKnown ? *prepared_->sphere : Geometry::ComputeBoundingSphere(triangulation->GetPositions()));
   }
 }
 

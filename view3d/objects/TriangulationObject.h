@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "foundation/base/DataInterface.h"
@@ -57,6 +58,10 @@ class KvTriangulationObject : public KvDataInterface<Geometry::CTriangulation>, 
   void SetFlatNormals(bool flat);
   bool GetFlatNormals() const { return flatNormals_; }
 
+  /// Whether the triangulation is drawn once, at the object's place. Shortcuts that take its vertices for the object's
+  /// shape must ask.
+  virtual bool IsTriangulationDrawnInPlace() const { return true; }
+
   void SetForceInit(bool force) override;
   void PrepareInit() override;
   int32_t Init(Graphics::CDevice& device) override;
@@ -68,20 +73,32 @@ class KvTriangulationObject : public KvDataInterface<Geometry::CTriangulation>, 
   void Serialize(CbStreamReadBinary& stream) override;
 
  protected:
+  /// For objects that make their triangulation themselves: called by Init on the scene's thread, before the conversion.
+  /// What PrepareInit converted ahead is dropped when this changes or replaces the triangulation.
+  /// False: it could not be made; Init returns 1 and is tried again for the next picture.
+  virtual bool prepareTriangulation() { return true; }
   uint32_t getPickableTriangleCount() override { return pickableTriangleCount_; }
   void fillPickInfo(KvPickInfoTriangulation& info, const KvMpPickMeshTriangles::SIntersectHit& hit, const KvRay& ray,
                     bool realDistance) override;
 
  private:
+  /// The mesh is up to date, its buffers are not yet.
+  struct SPrepared {
+    uint64_t revision;  // of the triangulation
+    std::optional<KvBoundingSphere> sphere;
+  };
+
   explicit KvTriangulationObject(KvDataInterface data);
 
+  bool isPreparedFor(const Geometry::CTriangulation& triangulation) const;
+  void configureNormalOperators();
   void discardMesh();  ///< only a full build can follow
   void convert(const Geometry::CTriangulation& triangulation);
 
   Graphics::CVertexDeclarationBuilderDynamic builder_;
   OperatorList operators_;
   KvMpTriangulationToMesh::KvConnectivityCache connectivity_;
-  bool isPrepared_ = false;  // the mesh is up to date, its buffers are not yet
+  std::optional<SPrepared> prepared_;
   bool hasVertexColors_ = false;
   uint32_t smoothNormalsIterations_ = 0;
   bool flatNormals_ = false;
