@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <iostream>
 
+#include "foundation/graphics/Codes.h"
 #include "foundation/modelfiles/ModelFiles.h"
 #include "foundation/shapes/MeshAlgorithms.h"
 #include "interaction/D3DSceneInteractive.h"
@@ -79,7 +80,7 @@ int Run(const QStringList& arguments) {
   if (parser.isSet("picture")) {
     scene.SetWindowVisibilityIgnored(true);
     if (!scene.Render()) return 1;
-    scene.SaveScreenshot(parser.value("picture"));
+    scene.SaveScreenshot(parser.value("picture"), Graphics::EImageFileFormat::Png);
     return 0;
   }
   KvSceneWidget window(scene);

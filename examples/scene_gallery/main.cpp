@@ -11,6 +11,7 @@
 #include <iostream>
 
 #include "examples/scene_gallery/Gallery.h"
+#include "foundation/graphics/Codes.h"
 #include "interaction/SceneWidget.h"
 
 namespace {
@@ -59,7 +60,7 @@ void DrawPicture(const QString& name, const QDir& folder) {
   GalleryScenes().at(name)(stage);
   stage.SetWindowVisibilityIgnored(true);
   if (!stage.Render()) throw CbException("The scene " + name.toStdString() + " could not be drawn.");
-  stage.SaveScreenshot(folder.filePath(name + ".png"));
+  stage.SaveScreenshot(folder.filePath(name + ".png"), Graphics::EImageFileFormat::Png);
 }
 
 int Run(const QStringList& arguments) {

@@ -19,7 +19,11 @@ enum class EFormat : uint32_t {
   R8 = 15,
 };
 
-enum class EDepthFormat : uint32_t { Depth32F = 3, Depth24Stencil8 = 4 };
+/// Bytes of one texel; 0 for a number that is no format.
+uint32_t GetTexelSize(EFormat format);
+
+enum class EDepthFormat : uint32_t { Depth32F = 3, Depth24Stencil8 = 4, Depth32FStencil8 = 5 };
+enum class EImageFileFormat : uint32_t { Bmp = 0, Jpeg = 1, Png = 3 };
 enum class EIndexFormat : uint32_t { UInt16 = 1, UInt32 = 2 };
 enum class ETopology : uint32_t { Points = 0, Triangles = 1, TriangleStrip = 2, Lines = 3, LineStrip = 4 };
 

@@ -4,11 +4,13 @@
 
 #include <QImage>
 #include <algorithm>
+#include <array>
 #include <cstring>
 
 #include "foundation/graphics/DeviceImplementation.h"
 #include "foundation/graphics/Effect.h"
 #include "foundation/graphics/Exception.h"
+#include "foundation/graphics/ImageFile.h"
 
 namespace Graphics {
 namespace {
@@ -110,11 +112,11 @@ CbMatrix4Rf GetInverseTranspose(const CbMatrix4Rf& matrix) {
 }
 
 /// Without a debug context nobody would hear of it, and the texture would stay without texels.
-void CheckTextureSize(uint32_t width, uint32_t height) {
-  if (width == 0 || height == 0) throw CException(CException::Other, "A texture needs at least one pixel.");
+void CheckTextureSize(std::initializer_list<uint32_t> sides, GLenum limit = GL_MAX_TEXTURE_SIZE) {
+  if (std::min(sides) == 0) throw CException(CException::Other, "A texture needs at least one pixel.");
   GLint largest = 0;
-  glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest);
-  if (std::max(width, height) > uint32_t(largest)) {
+  glGetIntegerv(limit, &largest);
+  if (std::max(sides) > uint32_t(largest)) {
     throw CException(CException::OutOfMemory, "The picture is too large for the graphics device.");
   }
 }
@@ -125,7 +127,29 @@ uint32_t CountLevels(uint32_t width, uint32_t height) {
   return levels;
 }
 
+bool HasStencil(const CDepthStencil& target) { return target.GetFormat() != EDepthFormat::Depth32F; }
+
+GLenum GetAttachment(const CDepthStencil& target) {
+  return HasStencil(target) ? GL_DEPTH_STENCIL_ATTACHMENT : GL_DEPTH_ATTACHMENT;
+}
+
+GLenum GetInternalFormat(EDepthFormat format) {
+  if (format == EDepthFormat::Depth32F) return GL_DEPTH_COMPONENT32F;
+  return format == EDepthFormat::Depth32FStencil8 ? GL_DEPTH32F_STENCIL8 : GL_DEPTH24_STENCIL8;
+}
+
+constexpr uint32_t c_counterSize = sizeof(uint32_t);  // at the start of a structured buffer
+
 }  // namespace
+
+uint32_t GetTexelSize(EFormat format) {
+  const SFormat* const found = FindFormat(format);
+  return found ? found->bytes : 0;
+}
+
+CbVector4f CViewport::PixelToClip(const CbVector2f& pixel, float depth) const {
+  return {2 * pixel.x / width - 1, 1 - 2 * pixel.y / height, depth, 1};
+}
 
 CDevice::SImplementation::SImplementation() {
   context.Use();
@@ -198,8 +222,7 @@ void CDevice::Resize(uint32_t width, uint32_t height) {
   std::shared_ptr<CRenderTarget> colors = CreateRenderTarget(width, height, EFormat::Color);
   impl_->backDepth = CreateDepthStencil(width, height, EDepthFormat::Depth24Stencil8);
   impl_->backBuffer = std::move(colors);  // both or none
-  CRenderTarget* const target = impl_->backBuffer.get();
-  SetTargets({&target, 1}, impl_->backDepth.get());
+  SetTarget(*impl_->backBuffer, impl_->backDepth.get());
   SetViewport({0, 0, float(width), float(height)});
 }
 
@@ -219,9 +242,14 @@ QImage CDevice::Present() {
 
 void CDevice::ReleaseThread() { impl_->context.Release(); }
 
+void CDevice::Finish() {
+  impl_->Use();
+  glFinish();
+}
+
 std::shared_ptr<CTexture2D> CDevice::CreateTexture(uint32_t width, uint32_t height, EFormat format, bool mipmaps) {
   impl_->Use();
-  CheckTextureSize(width, height);
+  CheckTextureSize({width, height});
   const SFormat& f = GetFormat(format);
   const uint32_t levels = mipmaps ? CountLevels(width, height) : 1;
   GLuint name = 0;
@@ -242,18 +270,30 @@ std::shared_ptr<CTexture2D> CDevice::CreateTexture(const QImage& image) {
   return texture;
 }
 
+std::shared_ptr<CTexture3D> CDevice::CreateTexture3D(uint32_t width, uint32_t height, uint32_t depth, EFormat format) {
+  impl_->Use();
+  CheckTextureSize({width, height, depth}, GL_MAX_3D_TEXTURE_SIZE);
+  const SFormat& f = GetFormat(format);
+  GLuint name = 0;
+  glCreateTextures(GL_TEXTURE_3D, 1, &name);
+  std::unique_ptr<CHandle> handle = impl_->MakeHandle(CHandle::EKind::Texture, name);
+  glTextureStorage3D(name, 1, f.internal, GLsizei(width), GLsizei(height), GLsizei(depth));
+  impl_->CheckMemory();
+  glClearTexImage(name, 0, f.transfer, f.type, nullptr);
+  return std::make_shared<CTexture3D>(std::move(handle), width, height, depth, format);
+}
+
 std::shared_ptr<CRenderTarget> CDevice::CreateRenderTarget(uint32_t width, uint32_t height, EFormat format) {
   return std::make_shared<CRenderTarget>(CreateTexture(width, height, format));
 }
 
 std::shared_ptr<CDepthStencil> CDevice::CreateDepthStencil(uint32_t width, uint32_t height, EDepthFormat format) {
   impl_->Use();
-  CheckTextureSize(width, height);
+  CheckTextureSize({width, height});
   GLuint name = 0;
   glCreateTextures(GL_TEXTURE_2D, 1, &name);
   std::unique_ptr<CHandle> handle = impl_->MakeHandle(CHandle::EKind::Texture, name);
-  glTextureStorage2D(name, 1, format == EDepthFormat::Depth32F ? GL_DEPTH_COMPONENT32F : GL_DEPTH24_STENCIL8,
-                     GLsizei(width), GLsizei(height));
+  glTextureStorage2D(name, 1, GetInternalFormat(format), GLsizei(width), GLsizei(height));
   impl_->CheckMemory();
   auto target = std::make_shared<CDepthStencil>(
       std::make_shared<CTexture2D>(std::move(handle), width, height, EFormat::R32F, false), format);
@@ -304,6 +344,26 @@ std::shared_ptr<CBuffer> CDevice::CreateConstantBuffer(uint32_t bytes) {
   return std::make_shared<CBuffer>(impl_->MakeBuffer(bytes), bytes, 1);
 }
 
+std::shared_ptr<CBuffer> CDevice::CreateStructuredBuffer(uint32_t count, uint32_t stride) {
+  if (count > GetStructuredBufferLimit(stride)) {
+    throw CException(CException::OutOfMemory, "The buffer is too large for the graphics device.");
+  }
+  const uint64_t size = c_counterSize + uint64_t(count) * stride;
+  return std::make_shared<CBuffer>(impl_->MakeBuffer(size), size, stride);
+}
+
+std::shared_ptr<CBuffer> CDevice::CreateRawBuffer(uint32_t count) {
+  return CreateIndexBuffer(EIndexFormat::UInt32, count);  // the same words
+}
+
+uint32_t CDevice::GetStructuredBufferLimit(uint32_t stride) {
+  if (stride == 0) throw CException(CException::Other, "The elements of a buffer need a size.");
+  impl_->Use();
+  GLint64 bytes = 0;
+  glGetInteger64v(GL_MAX_SHADER_STORAGE_BLOCK_SIZE, &bytes);
+  return uint32_t(std::min<GLint64>(bytes, INT32_MAX) - c_counterSize) / stride;
+}
+
 std::shared_ptr<CEffect> CDevice::CreateEffect() { return std::make_shared<CEffect>(*this); }
 
 bool CDevice::IsFormatSupported(EFormat format) const { return FindFormat(format) != nullptr; }
@@ -330,6 +390,22 @@ void CDevice::WriteBuffer(CBuffer& buffer, const void* content, size_t bytes) {
   Unmap(buffer);
 }
 
+void CDevice::Clear(CBuffer& buffer, uint32_t word) {
+  impl_->Use();
+  glClearNamedBufferData(buffer.GetHandle().GetName(), GL_R32UI, GL_RED_INTEGER, GL_UNSIGNED_INT, &word);
+}
+
+void CDevice::ResetCounter(CBuffer& buffer) {
+  impl_->Use();
+  glClearNamedBufferSubData(buffer.GetHandle().GetName(), GL_R32UI, 0, c_counterSize, GL_RED_INTEGER, GL_UNSIGNED_INT,
+                            nullptr);
+}
+
+void CDevice::WaitForBufferWrites() {
+  impl_->Use();
+  glMemoryBarrier(GL_SHADER_STORAGE_BARRIER_BIT | GL_BUFFER_UPDATE_BARRIER_BIT);
+}
+
 void CDevice::WriteTexels(CTexture2D& texture, const void* texels) {
   impl_->Use();
   const SFormat& f = GetFormat(texture.GetFormat());
@@ -350,6 +426,43 @@ std::vector<std::byte> CDevice::ReadTexels(const CTexture2D& texture) {
   return texels;
 }
 
+void CDevice::WriteTexels(CTexture3D& texture, const void* texels) {
+  impl_->Use();
+  const SFormat& f = GetFormat(texture.GetFormat());
+  glTextureSubImage3D(texture.GetHandle().GetName(), 0, 0, 0, 0, GLsizei(texture.GetWidth()),
+                      GLsizei(texture.GetHeight()), GLsizei(texture.GetDepth()), f.transfer, f.type, texels);
+}
+
+std::vector<std::byte> CDevice::ReadTexels(const CTexture3D& texture) {
+  impl_->Use();
+  const SFormat& f = GetFormat(texture.GetFormat());
+  std::vector<std::byte> texels(size_t(f.bytes) * texture.GetWidth() * texture.GetHeight() * texture.GetDepth());
+  glGetTextureImage(texture.GetHandle().GetName(), 0, f.transfer, f.type, GLsizei(texels.size()), texels.data());
+  impl_->Use();
+  return texels;
+}
+
+QImage CDevice::ReadImage(const CTexture2D& texture) {
+  const SFormat& f = GetFormat(texture.GetFormat());
+  const bool isGrey = f.format == EFormat::R8;
+  if (!isGrey && f.transfer != GL_BGRA) throw CException(CException::Other, "Only colours make a picture.");
+  const std::vector<std::byte> texels = ReadTexels(texture);
+  return QImage(reinterpret_cast<const uchar*>(texels.data()), int(texture.GetWidth()), int(texture.GetHeight()),
+                texture.GetWidth() * f.bytes, isGrey ? QImage::Format_Grayscale8 : QImage::Format_ARGB32)
+      .copy();
+}
+
+std::vector<uint8_t> CDevice::ReadStencil(const CDepthStencil& target) {
+  impl_->Use();
+  const CTexture2D& texture = *target.GetTexture();
+  std::vector<uint8_t> values(size_t(texture.GetWidth()) * texture.GetHeight());
+  if (!HasStencil(target)) return values;
+  glGetTextureImage(texture.GetHandle().GetName(), 0, GL_STENCIL_INDEX, GL_UNSIGNED_BYTE, GLsizei(values.size()),
+                    values.data());
+  impl_->Use();
+  return values;
+}
+
 void CDevice::Copy(const CTexture2D& from, CTexture2D& to) {
   if (from.GetWidth() != to.GetWidth() || from.GetHeight() != to.GetHeight() || from.GetFormat() != to.GetFormat()) {
     throw CException(CException::Other, "Only textures of the same size and format can be copied.");
@@ -364,14 +477,8 @@ void CDevice::GenerateMipmaps(CTexture2D& texture) {
   if (texture.HasMipmaps()) glGenerateTextureMipmap(texture.GetHandle().GetName());
 }
 
-void CDevice::SavePng(const CTexture2D& texture, const QString& path) {
-  if (GetFormat(texture.GetFormat()).type != GL_UNSIGNED_INT_8_8_8_8_REV) {
-    throw CException(CException::Other, "Only colours can be saved as a picture.");
-  }
-  const std::vector<std::byte> texels = ReadTexels(texture);
-  const QImage image(reinterpret_cast<const uchar*>(texels.data()), int(texture.GetWidth()), int(texture.GetHeight()),
-                     QImage::Format_ARGB32);
-  if (!image.save(path, "PNG")) throw CException(CException::Other, ("Cannot write " + path).toStdString());
+void CDevice::SaveTexture(const CTexture2D& texture, const QString& path, EImageFileFormat format) {
+  SaveImage(ReadImage(texture), path, format);
 }
 
 void CDevice::SetTargets(std::span<CRenderTarget* const> colors, CDepthStencil* depthStencil) {
@@ -393,15 +500,17 @@ void CDevice::SetTargets(std::span<CRenderTarget* const> colors, CDepthStencil* 
   if (bound.depthStencil.get() != depthStencil) {
     glNamedFramebufferTexture(impl_->framebuffer, GL_DEPTH_STENCIL_ATTACHMENT, 0, 0);
     if (depthStencil) {
-      glNamedFramebufferTexture(
-          impl_->framebuffer,
-          depthStencil->GetFormat() == EDepthFormat::Depth32F ? GL_DEPTH_ATTACHMENT : GL_DEPTH_STENCIL_ATTACHMENT,
-          depthStencil->GetTexture()->GetHandle().GetName(), 0);
+      glNamedFramebufferTexture(impl_->framebuffer, GetAttachment(*depthStencil),
+                                depthStencil->GetTexture()->GetHandle().GetName(), 0);
     }
   }
   bound.colors.clear();
   for (CRenderTarget* const target : colors) bound.colors.push_back(share(target));
   bound.depthStencil = share(depthStencil);
+}
+
+void CDevice::SetTarget(CRenderTarget& color, CDepthStencil* depthStencil) {
+  SetTargets(std::array{&color}, depthStencil);
 }
 
 STargets CDevice::GetTargets() const { return impl_->targets; }
@@ -428,8 +537,8 @@ void CDevice::Clear(CDepthStencil& target, EClear what, float depth, uint8_t ste
   impl_->Use();
   const bool isBound = impl_->targets.depthStencil.get() == &target;
   const GLuint framebuffer = isBound ? impl_->framebuffer : impl_->otherFramebuffer;
-  const bool hasStencil = target.GetFormat() == EDepthFormat::Depth24Stencil8;
-  const GLenum attachment = hasStencil ? GL_DEPTH_STENCIL_ATTACHMENT : GL_DEPTH_ATTACHMENT;
+  const bool hasStencil = HasStencil(target);
+  const GLenum attachment = GetAttachment(target);
   if (!isBound) {
     glNamedFramebufferTexture(framebuffer, attachment, target.GetTexture()->GetHandle().GetName(), 0);
   }

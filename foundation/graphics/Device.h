@@ -10,6 +10,7 @@
 class CbMatrix4Rf;
 class QImage;
 class QString;
+struct CbVector2f;
 struct CbVector4f;
 
 namespace Graphics {
@@ -19,6 +20,7 @@ class CDepthStencil;
 class CEffect;
 class CRenderTarget;
 class CTexture2D;
+class CTexture3D;
 class CVertexDeclaration;
 struct CBlendStateDesc;
 struct CDepthStencilStateDesc;
@@ -28,6 +30,8 @@ struct CRasterizerStateDesc;
 struct CViewport {
   float x = 0, y = 0, width = 0, height = 0, minDepth = 0, maxDepth = 1;
 
+  /// The clip position of a point that is given in pixels from the viewport's top left.
+  CbVector4f PixelToClip(const CbVector2f& pixel, float depth) const;
   bool operator==(const CViewport&) const = default;
 };
 
@@ -57,14 +61,23 @@ class CDevice {
   /// The finished picture, opaque.
   QImage Present();
   void ReleaseThread();
+  /// Returns when all that was drawn so far is done.
+  void Finish();
 
   std::shared_ptr<CTexture2D> CreateTexture(uint32_t width, uint32_t height, EFormat format, bool mipmaps = false);
   std::shared_ptr<CTexture2D> CreateTexture(const QImage& image);
+  std::shared_ptr<CTexture3D> CreateTexture3D(uint32_t width, uint32_t height, uint32_t depth, EFormat format);
   std::shared_ptr<CRenderTarget> CreateRenderTarget(uint32_t width, uint32_t height, EFormat format);
   std::shared_ptr<CDepthStencil> CreateDepthStencil(uint32_t width, uint32_t height, EDepthFormat format);
   std::shared_ptr<CBuffer> CreateVertexBuffer(const CVertexDeclaration& declaration, uint32_t count);
   std::shared_ptr<CBuffer> CreateIndexBuffer(EIndexFormat format, uint32_t count);
   std::shared_ptr<CBuffer> CreateConstantBuffer(uint32_t bytes);
+  /// Storage blocks for programs. A structured buffer is a u32 counter followed by the elements, a raw one is u32
+  /// words.
+  std::shared_ptr<CBuffer> CreateStructuredBuffer(uint32_t count, uint32_t stride);
+  std::shared_ptr<CBuffer> CreateRawBuffer(uint32_t count);
+  /// The most elements of that size which a structured buffer can have.
+  uint32_t GetStructuredBufferLimit(uint32_t stride);
   std::shared_ptr<CEffect> CreateEffect();
   bool IsFormatSupported(EFormat format) const;
   /// Whether this device made the buffer. Another one may stand at the address of one that has gone.
@@ -75,17 +88,31 @@ class CDevice {
   void Unmap(CBuffer& buffer);
   /// All that in one: the buffer begins with these bytes then, its other content is lost.
   void WriteBuffer(CBuffer& buffer, const void* content, size_t bytes);
+  /// Fills a buffer with one word; sets the counter of a structured one to 0.
+  void Clear(CBuffer& buffer, uint32_t word);
+  void ResetCounter(CBuffer& buffer);
+  /// To be called after drawing with programs that write into buffers, before these are read or cleared.
+  void WaitForBufferWrites();
+
   /// Texels without padding, the top row first. Of a texture with mipmaps only the largest picture.
   void WriteTexels(CTexture2D& texture, const void* texels);
   std::vector<std::byte> ReadTexels(const CTexture2D& texture);
+  /// Slice after slice.
+  void WriteTexels(CTexture3D& texture, const void* texels);
+  std::vector<std::byte> ReadTexels(const CTexture3D& texture);
+  /// The texels of a colour format, with their alpha, or those of R8 as greys. Other formats throw.
+  QImage ReadImage(const CTexture2D& texture);
+  /// One byte a pixel; zeros for a target without stencil.
+  std::vector<uint8_t> ReadStencil(const CDepthStencil& target);
   /// Both must have the same size and format.
   void Copy(const CTexture2D& from, CTexture2D& to);
   void GenerateMipmaps(CTexture2D& texture);
-  /// Colour formats only.
-  void SavePng(const CTexture2D& texture, const QString& path);
+  /// Writes what ReadImage gives.
+  void SaveTexture(const CTexture2D& texture, const QString& path, EImageFileFormat format);
 
   /// Up to 8 targets of one size, nulls among them; the device keeps them while they are bound.
   void SetTargets(std::span<CRenderTarget* const> colors, CDepthStencil* depthStencil);
+  void SetTarget(CRenderTarget& color, CDepthStencil* depthStencil);
   STargets GetTargets() const;
   /// Clear all of a target, whatever the render states and the viewport are.
   void Clear(CRenderTarget& target, CbVector4f color);

@@ -35,11 +35,12 @@ void Report(const std::string& program, const std::vector<std::string>& defines,
 }
 
 /// 0 and a report when a stage is missing or faulty.
-GLuint Link(const QString& folder, const std::string& program, const std::vector<std::string>& defines) {
+GLuint Link(const QString& folder, const STechnique& technique, const std::vector<std::string>& defines) {
   const GLuint name = glCreateProgram();
   bool isGood = true;
   char log[4096] = "";
   for (const auto& [stage, extension, isOptional] : c_stages) {
+    const std::string& program = stage == GL_FRAGMENT_SHADER ? technique.fragmentProgram : technique.program;
     std::vector<QString> files;
     const std::optional<std::string> source = LoadProgramSource(folder, program + extension, defines, files);
     if (!source) {
@@ -68,7 +69,7 @@ GLuint Link(const QString& folder, const std::string& program, const std::vector
     glGetProgramiv(name, GL_LINK_STATUS, &linked);
     if (linked) return name;
     glGetProgramInfoLog(name, sizeof log, nullptr, log);
-    Report(program, defines, log);
+    Report(technique.fragmentProgram, defines, log);
   }
   glDeleteProgram(name);
   return 0;
@@ -89,6 +90,16 @@ void FindUses(const SEffectFile& file, SProgram& program) {
     if (location < 0) continue;
     glProgramUniform1i(name, location, GLint(i));
     program.textures.push_back({i, GLuint(i)});
+  }
+  GLint storageCount = 0;
+  glGetProgramInterfaceiv(name, GL_SHADER_STORAGE_BLOCK, GL_ACTIVE_RESOURCES, &storageCount);
+  for (GLuint i = 0; i < GLuint(storageCount); ++i) {
+    char block[256] = "";
+    glGetProgramResourceName(name, GL_SHADER_STORAGE_BLOCK, i, sizeof block, nullptr, block);
+    const GLenum property = GL_BUFFER_BINDING;
+    GLint binding = 0;
+    glGetProgramResourceiv(name, GL_SHADER_STORAGE_BLOCK, i, 1, &property, 1, nullptr, &binding);
+    program.storageBindings[block] = GLuint(binding);
   }
 }
 
@@ -143,6 +154,7 @@ void CEffect::Unload() {
   technique_ = nullptr;
   buffers_.clear();
   textures_.clear();
+  storage_.clear();
 }
 
 bool CEffect::SetTechnique(std::string_view name) {
@@ -162,7 +174,7 @@ void CEffect::compile(STechnique& technique) const {
     std::vector<std::string> defines = technique.defines;
     defines.push_back("PASS " + std::to_string(pass));
     SProgram& program = technique.passes.emplace_back();
-    if (const GLuint name = Link(file_->folder, technique.program, defines)) {
+    if (const GLuint name = Link(file_->folder, technique, defines)) {
       program.handle = device_.impl_->MakeHandle(CHandle::EKind::Program, name);
       FindUses(*file_, program);
     }
@@ -175,10 +187,14 @@ void CEffect::SetConstantBuffer(std::string_view block, std::shared_ptr<CBuffer>
   if (found != file_->blocks.end()) buffers_[size_t(found - file_->blocks.begin())] = std::move(buffer);
 }
 
-void CEffect::SetTexture(std::string_view name, std::shared_ptr<const CTexture2D> texture) {
+void CEffect::SetTexture(std::string_view name, std::shared_ptr<const CTexture> texture) {
   if (!file_) return;
   const auto found = std::ranges::find(file_->textures, name, &SEffectFile::STexture::name);
   if (found != file_->textures.end()) textures_[size_t(found - file_->textures.begin())] = std::move(texture);
+}
+
+void CEffect::SetBuffer(const std::string& block, std::shared_ptr<CBuffer> buffer) {
+  storage_[block] = std::move(buffer);
 }
 
 uint32_t CEffect::GetPassCount() const { return technique_ ? technique_->passCount : 0; }
@@ -195,10 +211,14 @@ void CEffect::Apply(uint32_t pass) {
     glBindBufferBase(GL_UNIFORM_BUFFER, binding, buffer ? buffer->GetHandle().GetName() : 0);
   }
   for (const auto& [index, unit] : program.textures) {
-    const std::shared_ptr<const CTexture2D>& texture = textures_[index];
+    const std::shared_ptr<const CTexture>& texture = textures_[index];
     const SEffectFile::STexture& description = file_->textures[index];
     glBindTextureUnit(unit, texture ? texture->GetHandle().GetName() : 0);
     glBindSampler(unit, device_.impl_->GetSampler(description.filter, description.wrap));
+  }
+  for (const auto& [block, binding] : program.storageBindings) {
+    const std::shared_ptr<CBuffer>& buffer = storage_[block];
+    glBindBufferBase(GL_SHADER_STORAGE_BUFFER, binding, buffer ? buffer->GetHandle().GetName() : 0);
   }
   device_.impl_->canDraw = true;
 }

@@ -1,17 +1,19 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
+#include <string>
 #include <string_view>
 #include <vector>
+
+#include "foundation/graphics/Resources.h"
 
 class QString;
 
 namespace Graphics {
 
-class CBuffer;
 class CDevice;
-class CTexture2D;
 struct SEffectFile;
 struct STechnique;
 
@@ -40,7 +42,9 @@ class CEffect {
 
   /// Names that the effect does not know are ignored. A buffer may be larger than its block, never smaller.
   void SetConstantBuffer(std::string_view block, std::shared_ptr<CBuffer> buffer);
-  void SetTexture(std::string_view name, std::shared_ptr<const CTexture2D> texture);  // null clears
+  void SetTexture(std::string_view name, std::shared_ptr<const CTexture> texture);  // null clears
+  /// For the storage block of that name, in whichever program has one.
+  void SetBuffer(const std::string& block, std::shared_ptr<CBuffer> buffer);  // null clears
 
   uint32_t GetPassCount() const;
   /// What is drawn next uses this pass, until another effect is applied. Buffers may be refilled in between.
@@ -53,8 +57,9 @@ class CEffect {
   CDevice& device_;
   std::shared_ptr<SEffectFile> file_;
   STechnique* technique_ = nullptr;
-  std::vector<std::shared_ptr<CBuffer>> buffers_;            // in the order of the file's blocks
-  std::vector<std::shared_ptr<const CTexture2D>> textures_;  // in the order of the file's textures
+  std::vector<std::shared_ptr<CBuffer>> buffers_;          // in the order of the file's blocks
+  std::vector<std::shared_ptr<const CTexture>> textures_;  // in the order of the file's textures
+  std::map<std::string, std::shared_ptr<CBuffer>> storage_;
 };
 
 }  // namespace Graphics

@@ -113,7 +113,7 @@ std::optional<std::string> PutInIncludes(std::string_view text, const QString& f
 std::optional<SEffectFile> SEffectFile::Parse(std::string_view text, const QString& folder) {
   SEffectFile file;
   file.folder = folder;
-  std::string program;
+  std::string program, fragmentProgram;
   const std::optional<std::string> whole = PutInIncludes(text, folder);
   if (!whole) return {};
   std::istringstream lines(*whole);
@@ -130,6 +130,7 @@ std::optional<SEffectFile> SEffectFile::Parse(std::string_view text, const QStri
       file.textures.push_back(texture);
     } else if (keyword == "program") {
       if (!(words >> program)) return {};
+      if (!(words >> fragmentProgram)) fragmentProgram = program;
     } else if (keyword == "technique") {
       std::string pattern, passes;
       uint32_t passCount = 1;
@@ -137,7 +138,8 @@ std::optional<SEffectFile> SEffectFile::Parse(std::string_view text, const QStri
       if (words >> passes && (passes != "passes" || !(words >> passCount) || passCount == 0)) return {};
       const std::vector<SName> names = Expand(pattern);
       if (names.empty()) return {};
-      for (const SName& name : names) file.techniques[name.name] = {program, name.defines, passCount, {}};
+      for (const SName& name : names)
+        file.techniques[name.name] = {program, fragmentProgram, name.defines, passCount, {}};
     } else {
       return {};
     }

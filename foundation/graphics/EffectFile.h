@@ -20,10 +20,11 @@ struct SProgram {
 
   std::unique_ptr<CHandle> handle;  // null: it does not compile
   std::vector<SUse> blocks, textures;
+  std::map<std::string, uint32_t> storageBindings;  // by the name of the block
 };
 
 struct STechnique {
-  std::string program;
+  std::string program, fragmentProgram;
   std::vector<std::string> defines;
   uint32_t passCount = 1;
   std::vector<SProgram> passes;  // empty until it is first used
@@ -35,6 +36,7 @@ struct STechnique {
 ///     blocks    cbTransformations cbMaterialPhong            names of constant blocks
 ///     texture   texDepth point clamp                         name; point, linear or linear-point; clamp or repeat
 ///     program   phong                                        phong.vert, phong.frag and perhaps phong.geom
+///     program   quad zoom                                    the same with zoom.frag
 ///     technique Phong{,VC,VCMultAlpha}{T10}  [passes 2]      techniques of the program above
 ///
 /// Braces list alternatives, and the technique line stands for every combination. An alternative that is not empty is

@@ -44,8 +44,14 @@ CHandle::~CHandle() {
 
 bool CHandle::BelongsTo(const std::shared_ptr<CTrash>& trash) const { return trash_.lock() == trash; }
 
+CTexture::CTexture(std::unique_ptr<CHandle> handle, uint32_t width, uint32_t height, EFormat format)
+    : handle_(std::move(handle)), width_(width), height_(height), format_(format) {}
+
 CTexture2D::CTexture2D(std::unique_ptr<CHandle> handle, uint32_t width, uint32_t height, EFormat format, bool mipmaps)
-    : handle_(std::move(handle)), width_(width), height_(height), format_(format), mipmaps_(mipmaps) {}
+    : CTexture(std::move(handle), width, height, format), mipmaps_(mipmaps) {}
+
+CTexture3D::CTexture3D(std::unique_ptr<CHandle> handle, uint32_t width, uint32_t height, uint32_t depth, EFormat format)
+    : CTexture(std::move(handle), width, height, format), depth_(depth) {}
 
 CBuffer::CBuffer(std::unique_ptr<CHandle> handle, uint64_t size, uint32_t stride, CVertexDeclaration declaration,
                  std::unique_ptr<CHandle> vertexArray)

@@ -23,6 +23,7 @@ class CHandle {
 
   uint32_t GetName() const { return name_; }
   bool BelongsTo(const std::shared_ptr<CTrash>& trash) const;
+  bool IsDeviceAlive() const { return !trash_.expired(); }
 
  private:
   std::weak_ptr<CTrash> trash_;
@@ -30,22 +31,43 @@ class CHandle {
   EKind kind_;
 };
 
-class CTexture2D : public std::enable_shared_from_this<CTexture2D> {
+/// What effects sample.
+class CTexture {
  public:
-  CTexture2D(std::unique_ptr<CHandle> handle, uint32_t width, uint32_t height, EFormat format, bool mipmaps);
-
   uint32_t GetWidth() const { return width_; }
   uint32_t GetHeight() const { return height_; }
   /// The texture of a depth target reads as R32F.
   EFormat GetFormat() const { return format_; }
-  bool HasMipmaps() const { return mipmaps_; }
   const CHandle& GetHandle() const { return *handle_; }
+
+ protected:
+  CTexture(std::unique_ptr<CHandle> handle, uint32_t width, uint32_t height, EFormat format);
+  ~CTexture() = default;
 
  private:
   std::unique_ptr<CHandle> handle_;
   uint32_t width_, height_;
   EFormat format_;
+};
+
+class CTexture2D : public CTexture, public std::enable_shared_from_this<CTexture2D> {
+ public:
+  CTexture2D(std::unique_ptr<CHandle> handle, uint32_t width, uint32_t height, EFormat format, bool mipmaps);
+
+  bool HasMipmaps() const { return mipmaps_; }
+
+ private:
   bool mipmaps_;
+};
+
+class CTexture3D : public CTexture {
+ public:
+  CTexture3D(std::unique_ptr<CHandle> handle, uint32_t width, uint32_t height, uint32_t depth, EFormat format);
+
+  uint32_t GetDepth() const { return depth_; }
+
+ private:
+  uint32_t depth_;
 };
 
 /// A texture that can be drawn into.
@@ -72,11 +94,11 @@ class CDepthStencil : public std::enable_shared_from_this<CDepthStencil> {
   EDepthFormat format_;
 };
 
-/// Vertices, indices or constants.
+/// Vertices, indices, constants, or storage that programs read and write.
 class CBuffer {
  public:
   /// A vertex buffer has a declaration and the vertex array that goes with it; of the others `stride` is the size of an
-  /// index, or 1.
+  /// index or of an element, or 1.
   CBuffer(std::unique_ptr<CHandle> handle, uint64_t size, uint32_t stride, CVertexDeclaration declaration = {},
           std::unique_ptr<CHandle> vertexArray = nullptr);
 

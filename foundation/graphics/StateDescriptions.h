@@ -84,6 +84,26 @@ struct CDepthStencilStateDesc {
   void SetFrontFace(const SStencilFace& face) { front = face; }
   void SetBackFace(const SStencilFace& face) { back = face; }
 
+  /// Neither tests nor writes depths: for quads over the whole picture.
+  static CDepthStencilStateDesc CreateWithoutDepth() {
+    CDepthStencilStateDesc state;
+    state.depthEnabled = state.depthWrite = false;
+    return state;
+  }
+  /// Tests depths, but leaves them as they are.
+  static CDepthStencilStateDesc CreateWithoutDepthWrites() {
+    CDepthStencilStateDesc state;
+    state.depthWrite = false;
+    return state;
+  }
+  /// The same with the stencil test on, alike for front and back faces.
+  [[nodiscard]] CDepthStencilStateDesc WithStencil(const SStencilFace& face) const {
+    CDepthStencilStateDesc state = *this;
+    state.stencilEnabled = true;
+    state.front = state.back = face;
+    return state;
+  }
+
   void Serialize(CbStreamWriteBinary&) const;
   void Serialize(CbStreamReadBinary&);
   bool operator==(const CDepthStencilStateDesc&) const = default;

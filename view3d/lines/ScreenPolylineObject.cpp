@@ -14,9 +14,7 @@ KvScreenPolylineObject::KvScreenPolylineObject(std::shared_ptr<KvPolyline3D> pol
 }
 
 int32_t KvScreenPolylineObject::BeginDraw(Graphics::CDevice& device) {
-  savedWorld_ = device.GetTransform(ETransform::World);
-  savedView_ = device.GetTransform(ETransform::View);
-  savedProjection_ = device.GetTransform(ETransform::Projection);
+  savedView_.emplace(device);
   const Graphics::CViewport viewport = device.GetViewport();
   device.SetTransform(ETransform::World, {});
   device.SetTransform(ETransform::View, {});
@@ -24,9 +22,7 @@ int32_t KvScreenPolylineObject::BeginDraw(Graphics::CDevice& device) {
   return 0;
 }
 
-int32_t KvScreenPolylineObject::EndDraw(Graphics::CDevice& device) {
-  device.SetTransform(ETransform::World, savedWorld_);
-  device.SetTransform(ETransform::View, savedView_);
-  device.SetTransform(ETransform::Projection, savedProjection_);
+int32_t KvScreenPolylineObject::EndDraw(Graphics::CDevice&) {
+  savedView_.reset();
   return 0;
 }

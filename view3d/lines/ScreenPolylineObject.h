@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+
+#include "foundation/graphics/ViewSnapshot.h"
 #include "view3d/lines/PolylineObject.h"
 
 /// A line that stays where it is on the screen: its coordinates are pixels from the middle of the view, x to the right
@@ -17,5 +20,5 @@ class KvScreenPolylineObject : public KvPolylineObject {
   int32_t EndDraw(Graphics::CDevice& device) override;
 
  private:
-  CbMatrix4Rf savedView_, savedWorld_, savedProjection_;
+  std::optional<Graphics::CViewSnapshot> savedView_;
 };

@@ -6,6 +6,7 @@
 
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/VertexDeclaration.h"
+#include "foundation/graphics/ViewSnapshot.h"
 #include "view3d/effects/EffectSimple.h"
 
 const CbRTTI KvTrackBallObject::RTTI{"KvTrackBallObject", {&KvSceneObject::RTTI}};
@@ -208,9 +209,7 @@ int32_t KvTrackBallObject::Draw(Graphics::CDevice& device, bool transparentPass)
   int32_t status = 0;
   for (const SEntry& entry : trackBalls_) {
     if (!isDrawn(entry)) continue;
-    const std::array saved{std::pair(ETransform::World, device.GetTransform(ETransform::World)),
-                           std::pair(ETransform::View, device.GetTransform(ETransform::View)),
-                           std::pair(ETransform::Projection, device.GetTransform(ETransform::Projection))};
+    const Graphics::CViewSnapshot view(device);
     const CbVector2f scale = entry.trackBall->GetScale();
     device.SetTransform(ETransform::World, CbMatrix4Rf::IDENTITY);
     device.SetTransform(ETransform::View, CbMatrix4Rf::CreateTranslation({0, 0, -1}));
@@ -218,7 +217,6 @@ int32_t KvTrackBallObject::Draw(Graphics::CDevice& device, bool transparentPass)
                                                                             {0, 0, 0.5f}, {0, 0, 0.5f}));
     drawn_ = &entry;
     status = KvSceneObject::Draw(device, transparentPass);
-    for (const auto& [transform, matrix] : saved) device.SetTransform(transform, matrix);
     drawn_ = nullptr;
   }
   return status;

@@ -1,7 +1,6 @@
 #include "view3d/render/D3DScene.h"
 
 #include <QAbstractEventDispatcher>
-#include <QFileInfo>
 #include <QScopeGuard>
 #include <QTimer>
 #include <algorithm>
@@ -9,9 +8,9 @@
 #include <cmath>
 #include <iostream>
 
-#include "foundation/base/FileSystem.h"
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/Exception.h"
+#include "foundation/graphics/ImageFile.h"
 #include "foundation/shapes/Ray.h"
 #include "view3d/cameras/CameraObject.h"
 #include "view3d/render/Constants.h"
@@ -109,7 +108,7 @@ bool KvD3DScene::Create(uint32_t width, uint32_t height) {
   created_ = true;
   width_ = std::max(width, 1u);
   height_ = std::max(height, 1u);
-  return attempt([&] { startDevice(); });
+  return attempt([&] { start(); });
 }
 
 void KvD3DScene::Destroy() {
@@ -120,21 +119,59 @@ void KvD3DScene::Destroy() {
   dropDevice();
 }
 
-void KvD3DScene::startDevice() {
-  device_ = std::make_unique<Graphics::CDevice>(width_, height_);
-  restoreActiveCamera();
+void KvD3DScene::start() {
   InitiateRendering();
   if (hasContent_) {
+    startDevice();
     onRestartDevice();
   } else {
+    if (!init()) throw CbException("The scene could not be set up.");
     hasContent_ = true;
     onCreate();
   }
 }
 
+bool KvD3DScene::init() {
+  if (hasContent_) return false;
+  startDevice();
+  return true;
+}
+
+void KvD3DScene::startDevice() {
+  createDevice();
+  if (!device_) throw CbException("The scene got no graphics device.");
+  sceneGraph_->ResetTimer(*device_);
+  restoreActiveCamera();
+}
+
+void KvD3DScene::createDevice() {
+  if (!device_) setDevice(std::make_unique<Graphics::CDevice>(width_, height_));
+}
+
+void KvD3DScene::setDevice(std::unique_ptr<Graphics::CDevice> device) {
+  if (!device_) device_ = std::move(device);
+}
+
+void KvD3DScene::setDepthStencil(std::shared_ptr<Graphics::CDepthStencil> depthStencil) {
+  depthStencil_ = std::move(depthStencil);
+}
+
+void KvD3DScene::reset(uint32_t width, uint32_t height) {
+  try {
+    sceneGraph_->OnBeforeResizeBuffers(*device_);
+    device_->Resize(width, height);
+  } catch (...) {
+    dropDevice();  // it has neither size now; the next frame makes a new one
+    throw;
+  }
+  restoreActiveCamera();
+  onRestartDevice();
+}
+
 void KvD3DScene::dropDevice() {
   if (!device_) return;
   sceneGraph_->Release();
+  depthStencil_.reset();
   device_.reset();
 }
 
@@ -151,14 +188,9 @@ void KvD3DScene::OnSize(uint32_t width, uint32_t height) {
   width_ = width;
   height_ = height;
   InitiateRendering();
-  const auto resizeDevice = [&] {
-    sceneGraph_->OnBeforeResizeBuffers(*device_);
-    device_->Resize(width, height);
-  };
-  if (device_ && !attempt(resizeDevice)) dropDevice();  // it has neither size now; the next frame makes a new one
+  if (device_) attempt([&] { reset(width, height); });
   attempt([&] {
-    restoreActiveCamera();
-    if (device_) onRestartDevice();
+    if (!device_) restoreActiveCamera();
     for (const auto& positioner : std::vector(positioners_)) {  // a copy: they may leave or remove each other
       if (HasPositioner(*positioner)) positioner->Reposition(width, height);
     }
@@ -213,7 +245,7 @@ void KvD3DScene::drawFrame() {
     // Also when this fails: else the owner would ask again at once, and never come to rest.
     const auto asked = qScopeGuard([this] { renderingInitiated_ = false; });
     NotifyObservers(EMessage::BeforeRender);
-    if (!device_) startDevice();
+    if (!device_ || !hasContent_) start();
   }
 
   const Graphics::STargets targets = device_->GetTargets();
@@ -255,12 +287,8 @@ void KvD3DScene::handleException(std::exception_ptr exception) {
   }
 }
 
-void KvD3DScene::SaveScreenshot(const QString& path) const {
-  const QByteArray format = QFileInfo(path).suffix().toLatin1();
-  KvFileSystem::ReplaceFile(path, [&](QIODevice& file) {
-    if (!picture_.save(&file, format.constData()))
-      throw CbException("The picture could not be written to " + path + ".");
-  });
+void KvD3DScene::SaveScreenshot(const QString& path, Graphics::EImageFileFormat format) const {
+  if (!picture_.isNull()) Graphics::SaveImage(picture_, path, format);
 }
 
 KvColorRGBA KvD3DScene::SetBackgroundColor(KvColorRGBA color) { return std::exchange(backgroundColor_, color); }

@@ -28,8 +28,10 @@ class KvSceneObjectPositioner;
 class QTimer;
 
 namespace Graphics {
+class CDepthStencil;
 class CDevice;
-}
+enum class EImageFileFormat : uint32_t;
+}  // namespace Graphics
 
 /// The mouse cursors that every scene knows. A caller's own ones take any other value.
 enum class ECursorShape : uint32_t {
@@ -108,14 +110,16 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
   uint32_t GetFrameNumber() const { return frameNumber_; }
   /// The last frame, opaque; null before the first one.
   const QImage& GetPicture() const { return picture_; }
-  /// Writes it in the format that the file's extension names; CbException when that failed.
-  void SaveScreenshot(const QString& path) const;
+  /// Writes it into a file, or nothing before the first frame; CbException when that failed.
+  void SaveScreenshot(const QString& path, Graphics::EImageFileFormat format) const;
   KvColorRGBA GetBackgroundColor() const { return backgroundColor_; }
   KvColorRGBA SetBackgroundColor(KvColorRGBA color);  ///< returns the one before
 
   const KvSceneGraph& GetSceneGraph() const { return *sceneGraph_; }
   KvSceneGraph& GetSceneGraph() { return *sceneGraph_; }
   const std::unique_ptr<Graphics::CDevice>& GetDevice() const { return device_; }  ///< may be null
+  /// The one that a derived scene has set, else null.
+  const std::shared_ptr<Graphics::CDepthStencil>& GetDepthStencil() const { return depthStencil_; }
   IMessageDisplayer& GetMessageDisplayer() { return *displayer_; }
 
   // Picking; points are pixels of the picture. All of it needs an active camera
@@ -168,6 +172,18 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
   void Update(KvObservable& sender, EMessage message, void* data) override;
 
  protected:
+  // The steps by which the scene comes by its device. They throw when they fail; Create and OnSize catch that
+
+  /// Create's work before onCreate: the device, the graph's timer, the camera. False when the scene cannot be used.
+  virtual bool init();
+  /// Gives setDevice one of the scene's size, unless there is one. Also called when a lost device is replaced.
+  virtual void createDevice();
+  /// Brings the device and all that depends on its size to the new one, then calls onRestartDevice.
+  virtual void reset(uint32_t width, uint32_t height);
+  void setDevice(std::unique_ptr<Graphics::CDevice> device);  ///< only when there is none
+  /// For scenes that draw against a depth buffer of their own; it is given up with the device.
+  void setDepthStencil(std::shared_ptr<Graphics::CDepthStencil> depthStencil);
+
   virtual void onCreate() {}
   virtual void onDestroy() {}     ///< not called from the destructor of this class: derived ones call Destroy in theirs
   virtual void onStopDevice() {}  ///< the device has failed
@@ -178,6 +194,7 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
  private:
   bool render();
   void drawFrame();
+  void start();
   void startDevice();
   void dropDevice();
   void restoreActiveCamera();
@@ -196,6 +213,7 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
   std::unique_ptr<IMessageDisplayer> displayer_;
   std::unique_ptr<KvSceneGraph> sceneGraph_;
   std::unique_ptr<Graphics::CDevice> device_;
+  std::shared_ptr<Graphics::CDepthStencil> depthStencil_;
   std::unique_ptr<KvPickInfoList> hits_;
   std::unique_ptr<QTimer> retryTimer_;
   std::vector<std::shared_ptr<KvSceneObjectPositioner>> positioners_;

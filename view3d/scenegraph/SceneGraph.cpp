@@ -5,6 +5,7 @@
 
 #include "foundation/base/StreamBinary.h"
 #include "foundation/graphics/Device.h"
+#include "foundation/graphics/Timer.h"
 #include "foundation/shapes/Ray.h"
 #include "view3d/cameras/CameraObject.h"
 #include "view3d/render/ConstantBufferManager.h"
@@ -191,6 +192,8 @@ void KvSceneGraph::PushMatrix(const CbMatrix4Rf& local) {
   matrices_.push_back(matrices_.empty() ? local : local * matrices_.back());
 }
 
+void KvSceneGraph::PushWorldMatrix(const CbMatrix4Rf& world) { matrices_.push_back(world); }
+
 void KvSceneGraph::PopMatrix() {
   if (!matrices_.empty()) matrices_.pop_back();
 }
@@ -226,6 +229,7 @@ int32_t KvSceneGraph::Draw(Graphics::CDevice& device) {
 }
 
 int32_t KvSceneGraph::Release() {
+  timer_ = nullptr;
   frameEnd_ = previousFrameEnd_ = {};
   int32_t result = 0;
   for (const int32_t status : {view_.Release(), objects_.Release(), postProcesses_.Release(), trackBall_->Release(),
@@ -246,6 +250,16 @@ void KvSceneGraph::EndFrame() {
   previousFrameEnd_ = frameEnd_;
   frameEnd_ = std::chrono::steady_clock::now();
   EndOfFrame.Emit();
+}
+
+void KvSceneGraph::ResetTimer(Graphics::CDevice& device) {
+  timer_ = std::make_unique<Graphics::CTimer>(device);
+  frameEnd_ = previousFrameEnd_ = {};
+}
+
+Graphics::CTimer& KvSceneGraph::GetTimer() const {
+  if (!timer_) throw CbException("The scene has no device, and so no timer.");
+  return *timer_;
 }
 
 double KvSceneGraph::GetElapsedRenderTime() const {

@@ -22,6 +22,10 @@ class KvShaderProperty;
 class KvTrackBallObject;
 class KvTransparencyManager;
 
+namespace Graphics {
+class CTimer;
+}
+
 /// Everything that one scene shows, in the order it is drawn: the view (effects, background, cameras), the scene
 /// objects, their transparent parts, the overlay controls, the post processes.
 ///
@@ -131,7 +135,8 @@ class KvSceneGraph : public KvObservable, public KvObserver {
 
   // Where drawing or picking stands just now; each push needs its pop
 
-  void PushMatrix(const CbMatrix4Rf& local);  ///< local x what was innermost before
+  void PushMatrix(const CbMatrix4Rf& local);       ///< local x what was innermost before
+  void PushWorldMatrix(const CbMatrix4Rf& world);  ///< whatever was there: for objects drawn out of their turn
   void PopMatrix();
   const CbMatrix4Rf& GetMatrix() const;  ///< object to world while drawing, to the ray's space while picking
 
@@ -142,6 +147,10 @@ class KvSceneGraph : public KvObservable, public KvObserver {
   int32_t Release();
   void OnBeforeResizeBuffers(Graphics::CDevice& device);
   void EndFrame();
+  /// The scene gives its graph a timer with each new device; Release takes it away, and GetTimer throws CbException
+  /// then.
+  void ResetTimer(Graphics::CDevice& device);
+  Graphics::CTimer& GetTimer() const;
   double GetElapsedRenderTime() const;  ///< seconds between the ends of the last two frames
 
   /// Appends all hits along the ray through a window point, or along a ray in the world, in no particular order. True
@@ -186,5 +195,6 @@ class KvSceneGraph : public KvObservable, public KvObserver {
   KvObservablePointerWeak<KvCameraObject> activeCamera_;
   std::shared_ptr<KvTransparencyManager> transparencyManager_;
   std::unique_ptr<KvSceneObject> trackBall_;  ///< a KvTrackBallObject
+  std::unique_ptr<Graphics::CTimer> timer_;
   std::chrono::steady_clock::time_point frameEnd_{}, previousFrameEnd_{};
 };

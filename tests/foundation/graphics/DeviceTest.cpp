@@ -152,7 +152,7 @@ TEST_F(DeviceTest, TexturesKeepTheirTexels) {
   picture.fill(0x80FF4020);
   picture.setPixel(2, 0, 0xFF0000FF);
   const QString path = QDir::temp().filePath("texture.png");
-  device.SavePng(*device.CreateTexture(picture), path);
+  device.SaveTexture(*device.CreateTexture(picture), path, EImageFileFormat::Png);
   EXPECT_EQ(QImage(path).convertToFormat(QImage::Format_ARGB32), picture);
   QFile::remove(path);
   EXPECT_FALSE(device.IsFormatSupported(EFormat(3)));

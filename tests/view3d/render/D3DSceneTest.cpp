@@ -3,12 +3,14 @@
 #include <malloc.h>
 #include <sys/resource.h>
 
+#include <QFile>
 #include <QTemporaryDir>
 #include <csignal>
 #include <fstream>
 #include <thread>
 
 #include "foundation/graphics/Exception.h"
+#include "foundation/graphics/Timer.h"
 #include "foundation/shapes/Primitive.h"
 #include "tests/support/GuiApplication.h"
 #include "tests/view3d/Scenes.h"
@@ -87,18 +89,60 @@ TEST(Scene, AScreenshotReplacesAFileWholeOrNotAtAll) {
   const QString path = folder.filePath("picture.png");
   CTestScene scene;
   scene.Draw();
-  scene.SaveScreenshot(path);
+  scene.SaveScreenshot(path, Graphics::EImageFileFormat::Png);
 
   rlimit before;
   getrlimit(RLIMIT_FSIZE, &before);
   const rlimit full = {5, before.rlim_max};  // as if the disk had no more room
   const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
   setrlimit(RLIMIT_FSIZE, &full);
-  EXPECT_THROW(scene.SaveScreenshot(path), CbException);
+  EXPECT_THROW(scene.SaveScreenshot(path, Graphics::EImageFileFormat::Png), CbException);
   setrlimit(RLIMIT_FSIZE, &before);
   std::signal(SIGXFSZ, oldHandler);
   EXPECT_EQ(QImage(path).convertToFormat(QImage::Format_ARGB32), scene.GetPicture());
-  EXPECT_THROW(scene.SaveScreenshot("/no such folder/picture.png"), CbException);
+  EXPECT_THROW(scene.SaveScreenshot("/no such folder/picture.png", Graphics::EImageFileFormat::Png), CbException);
+}
+
+TEST(Scene, AScreenshotHasTheFormatAskedForAndNeedsAFrame) {
+  using Graphics::EImageFileFormat;
+  const QTemporaryDir folder;
+  QFile file(folder.filePath("picture.png"));
+  CTestScene scene;
+  scene.SaveScreenshot(file.fileName(), EImageFileFormat::Png);
+  EXPECT_FALSE(file.exists());
+  scene.Draw();
+  for (const auto& [format, signature] : {std::pair{EImageFileFormat::Bmp, "BM"},
+                                          {EImageFileFormat::Jpeg, "\xFF\xD8"},
+                                          {EImageFileFormat::Png, "\x89P"}}) {
+    scene.SaveScreenshot(file.fileName(), format);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.read(2), signature);
+    file.close();
+  }
+}
+
+TEST(Scene, ADerivedSceneCanBringItsOwnDeviceAndDepthBuffer) {
+  struct CSquareScene : KvD3DScene {
+    CSquareScene() : KvD3DScene(std::make_unique<IMessageDisplayer>(), "Square") {}
+    void createDevice() override {
+      setDevice(std::make_unique<Graphics::CDevice>(7, 7));
+      KvD3DScene::createDevice();  // has nothing left to do
+      setDepthStencil(GetDevice()->GetTargets().depthStencil);
+    }
+    void reset(uint32_t width, uint32_t) override { KvD3DScene::reset(width, width); }
+  } scene;
+  scene.SetWindowVisibilityIgnored(true);
+  EXPECT_THROW(scene.GetSceneGraph().GetTimer(), CbException);
+  ASSERT_TRUE(scene.Create(20, 10) && scene.Render());
+  EXPECT_EQ(scene.GetPicture().size(), QSize(7, 7));
+  EXPECT_TRUE(scene.GetDepthStencil());
+  EXPECT_GT(scene.GetSceneGraph().GetTimer().GetElapsedSeconds(), 0);
+  scene.OnSize(30, 10);
+  ASSERT_TRUE(scene.Render());
+  EXPECT_EQ(scene.GetPicture().size(), QSize(30, 30));
+  scene.Destroy();
+  EXPECT_FALSE(scene.GetDepthStencil());
+  EXPECT_THROW(scene.GetSceneGraph().GetTimer(), CbException);
 }
 
 TEST(Scene, EveryFailedFrameIsReportedAndTheDeviceComesBack) {
