@@ -12,8 +12,10 @@
 #include "foundation/math/Matrix4.h"
 #include "foundation/shapes/MeshAlgorithms.h"
 #include "view3d/objects/TriangulationObject.h"
+#include "view3d/render/EffectTransparency.h"
 #include "view3d/render/RenderStates.h"
 #include "view3d/render/ShaderProperty.h"
+#include "view3d/render/TransparencyManager.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
 using Graphics::EComparisonFunction;
@@ -136,7 +138,12 @@ void KvEffectPhongPenetration::DrawShader(Graphics::CDevice& device, KvSceneObje
   if (const std::optional<bool> isInside = findPlace(*object)) {
     return draw(*isInside == (mode_ == EPenetrationMode::Inside));
   }
-  if (!isPlainDrawing()) return draw(false);  // the stencil counts transparent surfaces just now
+  // The steps below need a stencil and the object's depths. Of a renderer's passes only those of a single layer have
+  // both.
+  if (KvEffectTransparency* const renderer = GetSceneGraph()->GetTransparencyManager()->GetTransparencyEffect();
+      renderer && renderer->IsDrawing() && !renderer->RequestLayerStencil()) {
+    return draw(false);
+  }
 
   KvRenderStatesGuard captured(device);
   KvRenderStates states = captured.GetStates();

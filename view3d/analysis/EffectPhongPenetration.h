@@ -46,7 +46,8 @@ class KvEffectPhongPenetration : public KvEffectPhong {
   void SetPenetrationMode(EPenetrationMode mode) { mode_ = mode; }
   /// Both count alike: only counting where the depth test fails also works with the camera inside a volume.
   void SetStencilMode(EStencilMode /*mode*/) {}
-  /// Whether transparent objects are drawn without any marks.
+  /// Whether transparent objects are drawn without any marks. One that crosses a volume's surface never has any under
+  /// the weighted-average and linked-list renderers, which do not draw its layers one by one.
   void SetIgnorePenetrationTransparentMode(bool ignore) { ignoreTransparent_ = ignore; }
   bool GetIgnorePenetrationTransparentMode() const { return ignoreTransparent_; }
 

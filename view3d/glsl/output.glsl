@@ -54,18 +54,10 @@ void writeColor(vec4 color) {
 
 layout(early_fragment_tests) in;
 
-struct SFragment {
-  uint next, color;
-  float depth;
-};
-layout(std430, binding = 0) buffer StartOffsetBuffer { uint startOffsets[]; };
-layout(std430, binding = 1) buffer FLBuffer {
-  uint fragmentCount;
-  SFragment fragments[];
-};
+#include "fragment_lists.glsl"
 
 void writeColor(vec4 color) {
-  uint pixel = uint(gl_FragCoord.y) * uiFrameWidth + uint(gl_FragCoord.x);
+  uint pixel = getPixelIndex();
   if (pixel >= startOffsets.length()) return;
   uint index = atomicAdd(fragmentCount, 1u);
   if (index >= fragments.length()) return;

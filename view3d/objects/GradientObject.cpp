@@ -4,7 +4,7 @@
 
 #include "foundation/base/StreamBinary.h"
 #include "view3d/effects/EffectSimple.h"
-#include "view3d/effects/QuadObject.h"
+#include "view3d/render/QuadObject.h"
 #include "view3d/render/RenderStates.h"
 
 const CbRTTI KvGradientObject::RTTI{"KvGradientObject", {&KvSceneObject::RTTI}, CreateObject<KvGradientObject>};

@@ -3,7 +3,10 @@
 #include "view3d/render/EffectTransparency.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
-KvTransparencyManager::KvTransparencyManager(KvSceneGraph& sceneGraph) : sceneGraph_(sceneGraph) { update(); }
+KvTransparencyManager::KvTransparencyManager(KvSceneGraph& sceneGraph, ETransparencyRenderer renderer)
+    : sceneGraph_(sceneGraph), renderer_(renderer) {
+  update();
+}
 
 KvTransparencyManager::~KvTransparencyManager() { deleteEffect(); }
 

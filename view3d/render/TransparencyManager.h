@@ -15,7 +15,7 @@ class CDevice;
 /// Draws the transparent parts of a scene. It owns the effect that does so; the scene graph's view group holds it too.
 class KvTransparencyManager : public KvObserver {
  public:
-  /// Renderers without an effect draw like None: the objects a second time, in their own order, alpha blended.
+  /// None, like any unknown number, draws the objects a second time, in their own order, alpha blended.
   enum class ETransparencyRenderer : uint32_t {
     None = 0,
     WeightedAverage = 1,
@@ -24,7 +24,8 @@ class KvTransparencyManager : public KvObserver {
     LinkedLists = 4,
   };
 
-  explicit KvTransparencyManager(KvSceneGraph& sceneGraph);  ///< renderer DepthPeelingSRT
+  explicit KvTransparencyManager(KvSceneGraph& sceneGraph,
+                                 ETransparencyRenderer renderer = ETransparencyRenderer::DepthPeelingSRT);
   ~KvTransparencyManager() override;
   KvTransparencyManager(const KvTransparencyManager&) = delete;
   KvTransparencyManager& operator=(const KvTransparencyManager&) = delete;
@@ -47,6 +48,6 @@ class KvTransparencyManager : public KvObserver {
   void deleteEffect();
 
   KvSceneGraph& sceneGraph_;
-  ETransparencyRenderer renderer_ = ETransparencyRenderer::DepthPeelingSRT;
+  ETransparencyRenderer renderer_;
   KvEffectTransparency* effect_ = nullptr;
 };

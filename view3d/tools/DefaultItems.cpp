@@ -3,7 +3,10 @@
 
 #include "view3d/effects/EffectPhong.h"
 #include "view3d/objects/TrackBallObject.h"
+#include "view3d/passes/EffectTransparencyDepthPeelingMRT.h"
 #include "view3d/passes/EffectTransparencyDepthPeelingSRT.h"
+#include "view3d/passes/EffectTransparencyLinkedLists.h"
+#include "view3d/passes/EffectTransparencyWeightedAverage.h"
 #include "view3d/render/TransparencyManager.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
@@ -19,6 +22,16 @@ KvTrackBallObject& KvSceneGraph::GetTrackBallObject() { return static_cast<KvTra
 KvTrackBall& KvSceneGraph::GetTrackBall() { return GetTrackBallObject().GetTrackBall(); }
 
 std::unique_ptr<KvEffectTransparency> KvTransparencyManager::makeEffect(ETransparencyRenderer renderer) {
-  if (renderer != ETransparencyRenderer::DepthPeelingSRT) return nullptr;
-  return std::make_unique<KvEffectTransparencyDepthPeelingSRT>();
+  switch (renderer) {
+    case ETransparencyRenderer::WeightedAverage:
+      return std::make_unique<KvEffectTransparencyWeightedAverage>();
+    case ETransparencyRenderer::DepthPeelingMRT:
+      return std::make_unique<KvEffectTransparencyDepthPeelingMRT>();
+    case ETransparencyRenderer::DepthPeelingSRT:
+      return std::make_unique<KvEffectTransparencyDepthPeelingSRT>();
+    case ETransparencyRenderer::LinkedLists:
+      return std::make_unique<KvEffectTransparencyLinkedLists>();
+    default:
+      return nullptr;
+  }
 }

@@ -3,11 +3,14 @@
 #include "foundation/shapes/MeshAlgorithms.h"
 #include "foundation/shapes/Primitive.h"
 #include "tests/support/Meshes.h"
+#include "tests/support/RayCheck.h"
 #include "tests/view3d/Scenes.h"
 #include "view3d/analysis/EffectPhongPenetration.h"
+#include "view3d/render/TransparencyManager.h"
 
 namespace {
 
+using ERenderer = KvTransparencyManager::ETransparencyRenderer;
 using EMode = KvEffectPhongPenetration::EPenetrationMode;
 
 /// A golden ball, seen from above, and a box that it may penetrate. Marks are blue.
@@ -22,6 +25,8 @@ class PhongPenetrationTest : public testing::Test {
     camera.SetViewParams({0, 0, 20}, {0, 0, 0}, {0, -1, 0});
     camera.SetProjParams(0.3f, 1, 100);
   }
+
+  void Use(ERenderer renderer) { scene.GetSceneGraph().GetTransparencyManager()->SetTransparencyRenderer(renderer); }
 
   enum ELook { Nothing, Own, Marked };
   static ELook GetLook(const QImage& picture, int x) {
@@ -61,8 +66,36 @@ TEST_F(PhongPenetrationTest, MarksWhatItsModeSays) {
   }
 }
 
+TEST_F(PhongPenetrationTest, PeelingMarksEachLayerOfATranslucentObjectByItself) {
+  constexpr KvColorRGBA c_own{0x80FFD700}, c_marked{0x800000FF};
+  ball.GetMaterial(KvSceneObject::eOS_Normal).SetProperty(0, MakeUnlitProperty(c_own));
+  scene.GetSceneGraph().GetSceneObjects().RemoveAllLights();
+  effect.SetPenetrationColorEmissive(KvColorRGBA::c_BLUE);
+  // The box's top runs aslant through the ball: there are pixels with no, one and two layers inside.
+  const CbMatrix4Rf turn = CbMatrix4Rf::CreateRotation({0, 1, 0}, 0.7f);
+  const CbVector3f up = turn.GetRow(2);
+  volume.SetRotation(turn);
+  volume.SetTranslation(up * -3);
+  RayCheck::CWorld world;
+  world.Add(TestMeshes::MakeBall(1), {}, c_own);
+  const auto shade = [&](const RayCheck::SRay&, std::span<const RayCheck::SHit> hits) {
+    std::vector<RayCheck::SHit> marked(hits.begin(), hits.end());
+    for (RayCheck::SHit& hit : marked) hit.color = Dot(hit.point, up) < 0 ? c_marked : c_own;
+    return RayCheck::Blend(marked);
+  };
+  const RayCheck::SView view = RayCheck::ViewOf(scene.camera->GetCamera());
+  for (const ERenderer renderer : {ERenderer::DepthPeelingSRT, ERenderer::DepthPeelingMRT}) {
+    Use(renderer);
+    effect.SetIgnorePenetrationTransparentMode(true);
+    EXPECT_TRUE(RayCheck::Matches(scene.Draw(), world.Paint(view), {.step = 3}));
+    effect.SetIgnorePenetrationTransparentMode(false);
+    EXPECT_TRUE(RayCheck::Matches(scene.Draw(), world.Paint(view, shade), {.step = 3})) << int(renderer);
+  }
+}
+
 TEST_F(PhongPenetrationTest, AMeshIsInsideThoughItsBoxIsNot) {
-  ball.GetMaterial(KvSceneObject::eOS_Normal).GetProperty(0)->SetOpacity(0.5f);  // marked only when wholly inside
+  ball.GetMaterial(KvSceneObject::eOS_Normal).GetProperty(0)->SetOpacity(0.5f);
+  Use(ERenderer::WeightedAverage);  // marks it only when it is wholly inside
   ball.SetRotation(CbMatrix4Rf::CreateRotation({0, 0, 1}, 0.8f));
   for (const auto& [volumeX, look] : {std::pair{-1.9f, Marked}, {-2.1f, Own}, {-1.9f, Marked}}) {
     volume.SetTranslation({volumeX, 0, 0});
@@ -127,6 +160,7 @@ TEST_F(PhongPenetrationTest, DrawsTransparentObjectsToo) {
   ball.GetMaterial(KvSceneObject::eOS_Normal).GetProperty(0)->SetOpacity(0.5f);
   EXPECT_EQ(GetLook(scene.Draw(), 40), Marked);
   volume.SetTranslation({-3, 0, 0});
+  Use(ERenderer::LinkedLists);
   EXPECT_EQ(GetLook(scene.Draw(), 35), Own) << "where only pixels could tell, it keeps its own colour";
   volume.SetTranslation({0, 0, 0});
   effect.SetIgnorePenetrationTransparentMode(true);

@@ -1,4 +1,4 @@
-#include "view3d/effects/QuadObject.h"
+#include "view3d/render/QuadObject.h"
 
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/Resources.h"
