@@ -5,6 +5,7 @@
 #include "foundation/graphics/StateDescriptions.h"
 #include "foundation/math/Matrix4.h"
 #include "view3d/render/Material.h"
+#include "view3d/textures/Texture2DObject.h"
 
 const CbRTTI KvEffectSimple::RTTI{"KvEffectSimple", {&KvEffect::RTTI}, CreateObject<KvEffectSimple>};
 
@@ -31,6 +32,8 @@ KvEffectSimple::KvEffectSimple(KvSceneObject& owner, ETechnique technique) : KvE
   }
 }
 
+void KvEffectSimple::SetTextureObject(KvTexture2DObject* texture) { textureObject_ = texture; }
+
 void KvEffectSimple::DrawShader(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
                                 KvShaderProperty* property) {
   if (technique_ == ETechnique::None || !object || !isPlainDrawing() || !prepare(device)) return;
@@ -41,7 +44,7 @@ void KvEffectSimple::DrawShader(Graphics::CDevice& device, KvSceneObject* object
     setConstants(device, "cbEffectSimple",
                  SSimple{device.GetTransformForShader(Graphics::ETransform::WorldViewProjection)});
   }
-  getEffect()->SetTexture("tex", texture_);
+  getEffect()->SetTexture("tex", !texture_ && textureObject_ ? textureObject_->GetInitialized(device) : texture_);
   KvEffect::SetTechnique(c_techniques[static_cast<uint32_t>(technique_)]);
   KvEffect::DrawShader(device, object, attribute, property);
 }

@@ -2,6 +2,8 @@
 
 #include "view3d/render/Effect.h"
 
+class KvTexture2DObject;
+
 namespace Graphics {
 class CTexture2D;
 }
@@ -26,6 +28,8 @@ class KvEffectSimple : public KvEffect {
   const CbRTTI& GetRTTI() const override { return RTTI; }
 
   void SetTechnique(ETechnique technique) { technique_ = technique; }
+  /// Borrowed; it is initialised when that is pending. A texture given by SetTexture goes before it.
+  void SetTextureObject(KvTexture2DObject* texture);
   void SetTexture(std::shared_ptr<Graphics::CTexture2D> texture) { texture_ = std::move(texture); }
 
   using KvEffect::DrawShader;
@@ -37,5 +41,6 @@ class KvEffectSimple : public KvEffect {
 
  private:
   ETechnique technique_ = ETechnique::None;
+  KvObservablePointerWeak<KvTexture2DObject> textureObject_;
   std::shared_ptr<Graphics::CTexture2D> texture_;
 };

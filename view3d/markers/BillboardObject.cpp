@@ -1,0 +1,61 @@
+#include "view3d/markers/BillboardObject.h"
+
+#include <array>
+
+#include "view3d/cameras/CameraObject.h"
+#include "view3d/scenegraph/SceneGraph.h"
+
+using namespace Graphics;
+
+const CbRTTI KvBillboardBaseObject::RTTI{"KvBillboardBaseObject", {&KvSceneObject::RTTI}};
+const CbRTTI KvBillboardShadowObject::RTTI{"KvBillboardShadowObject", {&KvBillboardBaseObject::RTTI}};
+const CbRTTI KvBillboardTexturedObject::RTTI{"KvBillboardTexturedObject", {&KvBillboardBaseObject::RTTI}};
+
+namespace {
+
+constexpr float c_floorTilt = -0.2f;  // else an orthographic camera would see only its edge
+
+struct SVertex {
+  CbVector3f position, normal;
+  CbVector2f texCoord;
+};
+
+}  // namespace
+
+KvBillboardBaseObject::KvBillboardBaseObject() {
+  SetName("Billboard");
+  quad_.SetVertexDeclaration({{VertexUsage::Position, 0, VertexFormat::Float3},
+                              {VertexUsage::Normal, 0, VertexFormat::Float3},
+                              {VertexUsage::TexCoord, 0, VertexFormat::Float2}});
+  addOwnedPart(quad_);
+}
+
+int32_t KvBillboardBaseObject::DrawGeometry(CDevice& device, uint32_t /*attribute*/) {
+  const KvCameraObject* const camera = GetSceneGraph() ? GetSceneGraph()->GetActiveCameraObject() : nullptr;
+  if (!camera) return 0;
+  const CbMatrix4Rf& axes = camera->GetCamera().GetBillboardMatrix();
+  const SQuad quad = getQuad({camera->GetRotationPivot(), axes.GetRow(0), axes.GetRow(1), axes.GetRow(2)});
+  const auto makeCorner = [&](float u, float v) {
+    return SVertex{quad.centre + quad.halfU * (2 * u - 1) + quad.halfV * (2 * v - 1), quad.normal, {u, v}};
+  };
+  const std::array corners{makeCorner(0, 0), makeCorner(0, 1), makeCorner(1, 0), makeCorner(1, 1)};
+  quad_.SetVertexData(device, corners.data());
+  return quad_.DrawGeometry(device);
+}
+
+KvBillboardBaseObject::SQuad KvBillboardShadowObject::getQuad(const SFrame& camera) const {
+  const CbMatrix4Rf tilt = CbMatrix4Rf::CreateRotation(camera.right, c_floorTilt);
+  return {.centre = camera.pivot + tilt.TransformDirection(camera.up) * GetPosition().z,
+          .halfU = camera.right * halfSide_,
+          .halfV = tilt.TransformDirection(camera.forward) * halfSide_,
+          .normal = {1, 0, 0}};  // the shadow effects light nothing
+}
+
+KvBillboardBaseObject::SQuad KvBillboardTexturedObject::getQuad(const SFrame& camera) const {
+  const CbVector3f& position = GetPosition();
+  const CbVector3f offset = camera.right * position.x - camera.up * position.y + camera.forward * position.z;
+  return {.centre = usePositionAsOrigin_ ? position : camera.pivot + offset,
+          .halfU = camera.right * halfSides_.x,
+          .halfV = -camera.up * halfSides_.y,
+          .normal = -camera.forward};
+}
