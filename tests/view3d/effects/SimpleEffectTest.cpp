@@ -8,7 +8,7 @@
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/Resources.h"
 #include "foundation/graphics/StateDescriptions.h"
-#include "view3d/effects/QuadObject.h"
+#include "view3d/render/QuadObject.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
 namespace {
