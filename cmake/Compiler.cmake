@@ -7,8 +7,9 @@ target_compile_definitions(vnb_options INTERFACE QT_NO_KEYWORDS)  # "emit" is a 
 target_include_directories(vnb_options INTERFACE ${PROJECT_SOURCE_DIR})
 
 if(VNB_SANITIZE)
-  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
-  add_link_options(-fsanitize=address,undefined)
+  set(VNB_SANITIZERS -fsanitize=${VNB_SANITIZE})
+  add_compile_options(${VNB_SANITIZERS} -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+  add_link_options(${VNB_SANITIZERS})
 endif()
 
 # Fast enough for real meshes, with line numbers and checked containers for whoever develops.

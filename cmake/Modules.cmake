@@ -1,7 +1,7 @@
 # One folder, one target, one name: foundation/shapes is vnb::shapes, its tests are tests_shapes.
 # Sources are found by themselves, so that a new file needs no entry here.
 
-# vnb_library(shapes SHARED LINKS vnb::math TBB::tbb): a library of the sources in this folder.
+# vnb_library(shapes SHARED LINKS vnb::math): a library of the sources in this folder.
 # What view3d stands on is shared like itself, so that a process has each of its single instances once.
 function(vnb_library name)
   cmake_parse_arguments(arg "SHARED" "" "LINKS;PRIVATE_LINKS" ${ARGN})
@@ -13,7 +13,9 @@ function(vnb_library name)
     add_library(vnb_${name} STATIC ${sources})
   endif()
   add_library(vnb::${name} ALIAS vnb_${name})
-  target_link_libraries(vnb_${name} PUBLIC vnb_options ${arg_LINKS} PRIVATE ${arg_PRIVATE_LINKS})
+  target_link_libraries(vnb_${name} PUBLIC ${arg_LINKS} PRIVATE ${arg_PRIVATE_LINKS} $<BUILD_INTERFACE:vnb_options>)
+  target_include_directories(vnb_${name} PUBLIC $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}>)
+  target_compile_features(vnb_${name} PUBLIC cxx_std_20)
 endfunction()
 
 # vnb_program(view_model SOURCES view_model.cpp LINKS vnb::view3d): a program in build/<preset>/bin.
@@ -23,8 +25,15 @@ function(vnb_program name)
   target_link_libraries(${name} PRIVATE vnb_options ${arg_LINKS})
 endfunction()
 
-# vnb_tests(shapes LINKS vnb::shapes): the tests in this folder, or in its subfolder FOLDER, as one program,
-# run without a display and with configuration and data folders of their own.
+# The test runs without a display, and with configuration and data folders of its own.
+function(vnb_isolate_test name)
+  set(home ${PROJECT_BINARY_DIR}/home/${name})
+  file(MAKE_DIRECTORY ${home})
+  set_tests_properties(${name} PROPERTIES TIMEOUT 600 ENVIRONMENT
+    "QT_QPA_PLATFORM=offscreen;HOME=${home};XDG_CONFIG_HOME=${home}/config;XDG_DATA_HOME=${home}/data;LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/cmake/LeakSuppressions.txt:print_suppressions=0")
+endfunction()
+
+# vnb_tests(shapes LINKS vnb::shapes): the tests in this folder, or in its subfolder FOLDER, as one program.
 function(vnb_tests name)
   cmake_parse_arguments(arg "" "FOLDER" "LINKS" ${ARGN})
   get_filename_component(folder "./${arg_FOLDER}" ABSOLUTE)
@@ -32,10 +41,7 @@ function(vnb_tests name)
   add_executable(tests_${name} ${sources})
   target_link_libraries(tests_${name} PRIVATE vnb_options ${arg_LINKS} vnb::test_support GTest::gmock_main)
   add_test(NAME ${name} COMMAND tests_${name})
-  set(home ${PROJECT_BINARY_DIR}/home/${name})
-  file(MAKE_DIRECTORY ${home})
-  set_tests_properties(${name} PROPERTIES TIMEOUT 600 ENVIRONMENT
-    "QT_QPA_PLATFORM=offscreen;HOME=${home};XDG_CONFIG_HOME=${home}/config;XDG_DATA_HOME=${home}/data;LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/cmake/LeakSuppressions.txt:print_suppressions=0")
+  vnb_isolate_test(${name})
 endfunction()
 
 # vnb_effects(view3d): the programs and technique files in this folder's glsl/ as resources of its library: ":/view3d/...".
