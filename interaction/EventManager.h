@@ -35,12 +35,12 @@ using PointHandler = std::function<int(QPoint)>;
 struct KvMouseButtonRegistration {
   KvViewMode& mode;
   EventManager::SClick click;
-  PointHandler press, move, release;
+  PointHandler press = {}, move = {}, release = {};
 };
 /// While no button is pressed. All modes hear of the mouse coming and leaving, whatever others return.
 struct KvMouseMoveRegistration {
   KvViewMode& mode;
-  PointHandler enter, move, leave;
+  PointHandler enter = {}, move = {}, leave = {};
 };
 /// The flags are the modifiers; a notch of the wheel is 120, positive away from the operator.
 struct KvMouseWheelRegistration {
@@ -49,5 +49,5 @@ struct KvMouseWheelRegistration {
 };
 struct KvSpaceballRegistration {
   KvViewMode& mode;
-  std::function<int(const SSpaceballMotion&)> begin, move, end;
+  std::function<int(const SSpaceballMotion&)> begin = {}, move = {}, end = {};
 };

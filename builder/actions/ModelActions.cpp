@@ -28,6 +28,14 @@ void RunBusy(const QString& title, CPlatform& platform, const std::function<void
   });
 }
 
+/// After an edit of the model's properties. Of several presets that match, that of the model's directory is preferred.
+void UpdatePresetName(const CPreferences& preferences, CPlatform& platform, const CModel& model) {
+  const CModelDirectory* directory = preferences.FindModelDirectoryOfFile(model.FilePath);
+  const QString preferred = directory ? directory->ModelPreset.Get() : QString();
+  platform.UpdateModelPresetName(
+      model.UUID, platform.GetModelPresetNames().contains(preferred) ? preferred : GetDefaultPresetName());
+}
+
 }  // namespace
 
 // --- Selection ---
@@ -129,14 +137,11 @@ QString CChangePropertiesOfModelsAction::Describe() const {
 void CChangePropertiesOfModelsAction::Execute(CVNBState& state) const {
   CPlatform* p = state.FindPlatform(platform);
   if (!p) return;
-  const QStringList presets = p->GetModelPresetNames();
   for (const QUuid& id : models) {
     CModel* model = p->FindModel(id);
     if (!model) continue;
     model->Properties.SetValues(properties);
-    const CModelDirectory* directory = std::as_const(state.Preferences).FindModelDirectoryOfFile(model->FilePath);
-    const QString preferred = directory ? directory->ModelPreset.Get() : QString();
-    p->UpdateModelPresetName(id, presets.contains(preferred) ? preferred : GetDefaultPresetName());
+    UpdatePresetName(state.Preferences, *p, *model);
   }
 
   namespace Keys = VNB::ModelProperties;
@@ -197,6 +202,7 @@ void CSetModelsTransformationAction::Execute(CVNBState& state) const {
           break;
         case EOperation::AddVerticalOffset:
           computer.AddVerticalOffset(id, entry.value);
+          UpdatePresetName(state.Preferences, *p, *model);
           break;
         case EOperation::UpsideDown: {
           const auto halfTurn = CbMatrix4Rf::CreateRotation({0, 1, 0}, c_pi);

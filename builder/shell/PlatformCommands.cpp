@@ -136,6 +136,12 @@ SCommandStatus IsTool(const CPlatform& platform) {
   return {!IsPreview(platform), platform.GUI.Settings->Get(Tools::Mode) == mode};
 }
 
+/// For tools that work on one model at a time.
+template <const QLatin1String& mode>
+SCommandStatus IsToolForOne(const CPlatform& platform) {
+  return {!IsPreview(platform) && CountSelected(platform) <= 1, platform.GUI.Settings->Get(Tools::Mode) == mode};
+}
+
 void OnCollisionInformation(const CPlatform& platform) {
   const CAuxiliaryPlatformData* const data = State()->FindAuxiliaryPlatformData(platform.UUID);
   if (data) State().Dispatch(MakeEnableCollisionInformationAction(platform.UUID, !data->EnableCollisionInformation));
@@ -180,6 +186,8 @@ constexpr SPlatformCommand c_COMMANDS[] = {
 
     {DragModel, &UseTool<Tools::ModeOptions::Drag>, &IsTool<Tools::ModeOptions::Drag>},
     {SimulateCollisions, &UseTool<Tools::ModeOptions::Simulate>, &IsTool<Tools::ModeOptions::Simulate>},
+    {RotateModel, &UseTool<Tools::ModeOptions::Rotate>, &IsToolForOne<Tools::ModeOptions::Rotate>},
+    {AlignModel, &UseTool<Tools::ModeOptions::Align>, &IsToolForOne<Tools::ModeOptions::Align>},
     {NestModels, &ForSelected<CNestModelsOntoPlatformAction>, &IfSelected},
     {ArrangeModels, &ForSelected<CArrangeModelsNextToPlatformAction>, &IfSelected},
     {TurnModels, &OnTurnModels, &IfSelected},

@@ -1,88 +1,56 @@
 #include "builder/views/Platform3DScene.h"
 
+#include <set>
+
 #include "builder/schemas/ColorSettingsSchema.h"
 #include "builder/schemas/GUISettingsSchema.h"
 #include "builder/state/VNBStateManager.h"
-#include "view3d/analysis/EffectPhongPenetration.h"
 #include "view3d/cameras/CameraObject.h"
 #include "view3d/objects/GradientObject.h"
-#include "view3d/objects/TriangulationObject.h"
 #include "view3d/scenegraph/LightObject.h"
-#include "view3d/scenegraph/SceneControlGroup.h"
 #include "view3d/scenegraph/SceneGraph.h"
-#include "view3d/tools/StandardScene.h"
-
-namespace {
-
-constexpr const char* c_groupNames[] = {
-    "build_volumes",
-    "layer_volumes",
-    "baseplates",
-    "labels",
-    "reference_blocks",
-    "column_shafts",
-    "column_arches",
-    "models",
-    "supports",
-    "auxiliary_platforms",
-    "auxiliary_layer_labels",
-    "auxiliary_layer_reference_blocks",
-    "auxiliary_layer_column_shafts",
-    "auxiliary_models",
-};
-
-void SetActive(KvViewModeManager& manager, KvViewMode& mode, bool active) {
-  active ? manager.Start(mode) : manager.Stop(mode);
-}
-
-}  // namespace
 
 // Life
 
-CPlatform3DScene::CPlatform3DScene() : KvD3DSceneInteractive(std::make_unique<IMessageDisplayer>(), "Platform") {
-  CColorSettingsSchema().WriteDefaults(colorSettings_);
-  CGUISettingsSchema().WriteDefaults(viewSettings_);
-}
+CPlatform3DScene::CPlatform3DScene() : KvD3DSceneInteractive(std::make_unique<IMessageDisplayer>(), "Platform") {}
 
 CPlatform3DScene::~CPlatform3DScene() { Destroy(); }
 
 void CPlatform3DScene::onCreate() {
   KvD3DSceneInteractive::onCreate();
   KvSceneGraph& graph = GetSceneGraph();
-  objects_ = &graph.AppendItem(std::make_unique<KvGroupObject>());
-  objects_->SetName("objects");
-  for (const char* name : c_groupNames) objects_->AppendItem(std::make_unique<KvGroupObject>()).SetName(name);
-
+  objects_.Create();
   graph.AppendViewItem(std::make_unique<KvGradientObject>()).SetName("gradient");
   AddLightAndCamera(*this, KvCamera::EProjectionMode::Perspective, KvCamera::EViewMode::FrontAbove);
   static_cast<KvLightObject*>(graph.GetSceneObjects().GetLightObjectList().front())
       ->GetLight()
       .SetTwoSidedLighting(true);
-  ApplyViewSettings();
-  ApplyMaterials();
+  vns::KvPropletData defaultColors;
+  CColorSettingsSchema().WriteDefaults(defaultColors);
+  applyColors(defaultColors);
   spaceballEnabled = true;
-  CreateInfoOverlay();
+  overlay_.CreateInfoOverlay();
   GetViewModeManager().Start(analyzeMode_);
 }
 
 void CPlatform3DScene::onDestroy() {
   subscription_.End();
-  ApplyToolsMode("");
+  applyToolsMode("");
   GetViewModeManager().Stop(analyzeMode_);
-  Clear();
+  objects_.Clear();
   GetSceneGraph().Reset();
   KvD3DSceneInteractive::onDestroy();
 }
 
 void CPlatform3DScene::AttachPlatform(const QUuid& platform) {
-  Clear();
+  objects_.Clear();
   query_ = {platform, {}};
   subscription_ = State().Subscribe(
       [this](const CVNBState& state) {
         return ReactiveState::Combine(state.Registry.LocalSettings, state.Preferences.ColorSettings,
                                       query_.ComputeResultHash(state));
       },
-      [this](const CVNBState& state) { OnStateChanged(state); });
+      [this](const CVNBState& state) { onStateChanged(state); });
 }
 
 int CPlatform3DScene::OnIdleRender(int count) {
@@ -95,7 +63,7 @@ void CPlatform3DScene::OnSize(uint32_t width, uint32_t height) {
   const bool isResized = width != GetWidth() || height != GetHeight();
   const bool showsAll = isResized && entireView_ == getView();
   KvD3DSceneInteractive::OnSize(width, height);
-  placeInfoOverlay();
+  overlay_.PlaceInfoOverlay();
   if (showsAll) showEntirely();
 }
 
@@ -107,173 +75,174 @@ CPlatform3DScene::SView CPlatform3DScene::getView() const {
 }
 
 void CPlatform3DScene::showEntirely() {
-  LookAtEntirely(GetGroup(LayerVolume));
+  LookAtEntirely(objects_.GetGroup(EObjectKind::LayerVolume));
   entireView_ = getView();
+}
+
+void CPlatform3DScene::ApplyCameraPreset(ECameraPreset preset) {
+  KvCameraObject* camera = GetSceneGraph().GetActiveCameraObject();
+  if (!camera) return;
+  SetCameraPreset(camera->GetCamera(), preset);
+  showEntirely();
+  InitiateRendering();
 }
 
 // Following the state
 
-void CPlatform3DScene::OnStateChanged(const CVNBState& state) {
-  if (!objects_) return;  // the scene could not be created
+void CPlatform3DScene::onStateChanged(const CVNBState& state) {
+  if (!objects_.IsCreated()) return;  // the graphics device could not be started
   if (const CPlatform* platform = state.FindPlatform(query_.platform)) {
     showPlatform(state, *platform);
   } else {
-    Clear();
+    objects_.Clear();
   }
   InitiateRendering();
 }
 
 void CPlatform3DScene::showPlatform(const CVNBState& state, const CPlatform& platform) {
   const bool isInitial = State().IsInitialNotification();
-  const bool visibilityChanged = followSettings(state, platform);
+  followSettings(state, platform);
 
   const CAuxiliaryPlatformData* auxiliaryData = state.FindAuxiliaryPlatformData(platform.UUID);
   if (auxiliaryData && (isInitial || query_.HasAuxiliaryDataChanged(state))) {
-    const bool wasShown = std::exchange(showsAuxiliaryObjects_, auxiliaryData->EnableCollisionInformation);
-    if (wasShown || showsAuxiliaryObjects_) buildAuxiliaryObjects(platform);
+    objects_.BuildAuxiliaryObjects(platform, auxiliaryData->EnableCollisionInformation);
   }
   const bool buildVolumeChanged = isInitial || query_.HasBuildVolumeChanged(state);
-  if (buildVolumeChanged) BuildBuildVolume(platform);
+  if (buildVolumeChanged) objects_.BuildBuildVolume(platform);
 
-  followLayers(state, platform, visibilityChanged);
+  followLayers(state, platform);
   followModels(state, platform);
   if (isInitial || query_.HasInfoChanged(state)) {
-    UpdateInfoOverlay(platform);
-    PlaceBuildVolume(platform);
+    overlay_.UpdateInfoOverlay(platform);
+    objects_.PlaceBuildVolume(platform);
   }
   if (buildVolumeChanged) showEntirely();
 }
 
-bool CPlatform3DScene::followSettings(const CVNBState& state, const CPlatform& platform) {
+void CPlatform3DScene::followSettings(const CVNBState& state, const CPlatform& platform) {
   namespace View = VNB::GUISettings::View;
-  namespace Tools = VNB::GUISettings::Tools;
   const bool isInitial = State().IsInitialNotification();
 
-  const auto& localSettings = state.Registry.LocalSettings;
-  constexpr auto spaceballKey = VNB::LocalSettings::InputSupport::SpaceballEnabled;
-  if (isInitial || localSettings.IsChanged(spaceballKey)) spaceballEnabled = localSettings->Get(spaceballKey);
+  spaceballEnabled = state.Registry.LocalSettings->Get(VNB::LocalSettings::InputSupport::SpaceballEnabled);
+  if (isInitial || state.Preferences.ColorSettings.IsChanged()) applyColors(state.Preferences.ColorSettings);
+  if (!isInitial && !query_.HasGuiSettingsChanged(state)) return;
 
-  bool projectionChanged = false, visibilityChanged = false;
-  if (isInitial || query_.HasGuiSettingsChanged(state)) {
-    const auto& settings = platform.GUI.Settings;
-    viewSettings_ = settings;
-    projectionChanged = isInitial || settings.IsChanged(View::Perspective);
-    visibilityChanged = settings.IsChanged({View::Visibility::Baseplates, View::Visibility::Columns});
-    if (isInitial || settings.IsChanged(Tools::Mode)) ApplyToolsMode(settings->Get(Tools::Mode));
-  }
-  const bool colorsChanged = isInitial || state.Preferences.ColorSettings.IsChanged();
-  if (colorsChanged) colorSettings_ = state.Preferences.ColorSettings;
-  if (colorsChanged || projectionChanged) ApplyViewSettings();
-  if (colorsChanged || query_.HasBuildVolumeChanged(state)) {
-    namespace Keys = VNB::PrinterProperties::BuildVolume;
-    isBuildVolumeElliptic_ = platform.Printer.Properties->Get(Keys::Contour) == Keys::ContourOptions::Ellipse;
-    ApplyMaterials();
-  }
-  return visibilityChanged;
+  const vns::KvPropletData& settings = platform.GUI.Settings;
+  applyToolsMode(settings.Get(VNB::GUISettings::Tools::Mode), settings.Get(View::Preview));
+  const auto projection = settings.Get(View::Perspective) ? KvCamera::EProjectionMode::Perspective
+                                                          : KvCamera::EProjectionMode::Orthographic;
+  const KvCameraObject* camera = GetSceneGraph().GetActiveCameraObject();
+  if (camera && camera->GetCamera().GetProjectionMode() != projection) GetSceneGraph().SetCameraMode(projection);
 }
 
-void CPlatform3DScene::followLayers(const CVNBState& state, const CPlatform& platform, bool visibilityChanged) {
-  const bool isInitial = State().IsInitialNotification();
-  if (isInitial && state.Preferences.InitialView == CPreferences::EInitialView::TopOrthographic) {
+void CPlatform3DScene::followLayers(const CVNBState& state, const CPlatform& platform) {
+  namespace Visibility = VNB::GUISettings::View::Visibility;
+  if (State().IsInitialNotification() && state.Preferences.InitialView == CPreferences::EInitialView::TopOrthographic) {
     ApplyCameraPreset(ECameraPreset::Top);
   }
-  const bool workingLayerChanged = isInitial || query_.HasWorkingLayerChanged(state);
-  const CLayer* workingLayer = platform.GetWorkingLayer();
-  if (workingLayerChanged) {
-    for (const QUuid& id : std::set(shownLayers_)) {
-      if (!workingLayer || id != workingLayer->UUID) RemoveLayerObjects(id);
-    }
-  }
-  if (!workingLayer) return;
-  const QUuid& id = workingLayer->UUID;
-  const bool isNew = !shownLayers_.contains(id);
-  const bool geometryChanged = isNew || query_.HasLayerGeometryChanged(state, id);
+  const CLayer* layer = platform.GetWorkingLayer();
+  if (!layer) return objects_.RemoveLayerObjects();
+
+  const QUuid& id = layer->UUID;
+  const bool isOtherLayer = id != objects_.GetShownLayer();
+  const bool geometryChanged = isOtherLayer || query_.HasLayerGeometryChanged(state, id);
   if (geometryChanged) {
-    BuildLayerObjects(platform, *workingLayer);
-  } else if (visibilityChanged) {
-    ApplyLayerVisibility(id);
+    const CLayer* next = platform.GetNextLayer(*layer);
+    query_.nextLayer = next ? next->UUID : QUuid();
+    objects_.BuildLayerObjects(*layer, next);
+  }
+  if (geometryChanged || query_.HasGuiSettingsChanged(state)) {
+    const vns::KvPropletData& settings = platform.GUI.Settings;
+    objects_.ApplyLayerVisibility(
+        {.baseplates = settings.Get(Visibility::Baseplates), .columns = settings.Get(Visibility::Columns)});
   }
   if (geometryChanged || query_.HasLayerContentChanged(state, id) || query_.HasBuildVolumeChanged(state)) {
-    BuildLayerVolume(platform, id);
+    objects_.BuildLayerVolume(platform, id);
   }
-  const bool hasOtherModels = workingLayer->ModelUUIDs.IsChanged() && !GetViewModeManager().IsDragging();
-  if (workingLayerChanged || (hasOtherModels && entireView_ == getView())) showEntirely();
+  const bool hasOtherModels = layer->ModelUUIDs.IsChanged() && !GetViewModeManager().IsDragging();
+  if (isOtherLayer || (hasOtherModels && entireView_ == getView())) showEntirely();
 }
 
 void CPlatform3DScene::followModels(const CVNBState& state, const CPlatform& platform) {
-  const bool isInitial = State().IsInitialNotification();
-  bool highlightsChanged = false;
-  if (isInitial || query_.HasSelectionChanged(state) || query_.HasShownModelsChanged(state)) {
-    selectedModels_ = platform.SelectedModelUUIDs;
-    modelsWithSelectedExternalId_ = platform.GetModelsWithSelectedExternalIDs();
-    highlightsChanged = true;
+  const bool highlightsChanged = State().IsInitialNotification() || query_.HasSelectionChanged(state) ||
+                                 query_.HasShownModelsChanged(state) || query_.HasCollisionInformationChanged(state);
+  if (highlightsChanged) {
+    objects_.highlights = {.selected = platform.SelectedModelUUIDs,
+                           .sameExternalId = platform.GetModelsWithSelectedExternalIDs(),
+                           .colliding = platform.Simulation.CollisionInformation};
   }
-  if (isInitial || query_.HasCollisionInformationChanged(state)) {
-    collidingModels_ = platform.Simulation.CollisionInformation;
-    highlightsChanged = true;
+  std::set<QUuid> linkGroups;
+  for (const QUuid& id : platform.SelectedModelUUIDs.Get()) {
+    if (const CModel* model = platform.FindModel(id)) linkGroups.insert(model->GetLinkGroupUUID());
   }
+  isOneLinkGroupSelected_ = linkGroups.size() == 1;
 
   std::set<QUuid> wanted = platform.TemporaryLayer.ModelUUIDs;
-  if (const CLayer* layer = platform.GetWorkingLayer())
+  if (const CLayer* layer = platform.GetWorkingLayer()) {
     wanted.insert(layer->ModelUUIDs->begin(), layer->ModelUUIDs->end());
-  for (const QUuid& id : std::set(shownModels_)) {
-    if (!wanted.contains(id)) RemoveModelObjects(id);
+  }
+  for (const QUuid& id : std::set(objects_.GetShownModels())) {
+    if (!wanted.contains(id)) objects_.RemoveModelObjects(id);
   }
   for (const QUuid& id : wanted) {
     const CModel* model = platform.FindModel(id);
     if (!model) continue;
-    if (!shownModels_.contains(id) || query_.HasModelGeometryChanged(state, id)) {
-      BuildModelObjects(*model);
+    if (!objects_.GetShownModels().contains(id) || query_.HasModelGeometryChanged(state, id)) {
+      objects_.BuildModelObjects(*model);
     } else if (highlightsChanged || query_.HasModelTransformationChanged(state, id)) {
-      UpdateModelObjects(*model);
+      objects_.UpdateModelObjects(*model);
     }
   }
 }
 
-void CPlatform3DScene::Clear() {
-  for (const QUuid& id : std::set(shownModels_)) RemoveModelObjects(id);
-  for (const QUuid& id : std::set(shownLayers_)) RemoveLayerObjects(id);
-  for (const EObjectKind kind : {BuildVolume, AuxiliaryPlatform}) RemoveObject(query_.platform, kind);
-  if (penetrationEffect_) GetSceneGraph().RemoveItem(*penetrationEffect_);
-  selectedModels_.clear();
-}
-
-void CPlatform3DScene::ApplyViewSettings() {
+void CPlatform3DScene::applyColors(const vns::KvPropletData& colorSettings) {
   namespace Background = VNB::ColorSettings::Background;
-  KvSceneGraph& graph = GetSceneGraph();
-  if (auto* gradient = dynamic_cast<KvGradientObject*>(graph.GetObject("gradient"))) {
-    gradient->SetColorTop({colorSettings_.Get(Background::Top)});
-    gradient->SetColorBottom({colorSettings_.Get(Background::Bottom)});
+  if (auto* gradient = dynamic_cast<KvGradientObject*>(GetSceneGraph().GetObject("gradient"))) {
+    gradient->SetColorTop({colorSettings.Get(Background::Top)});
+    gradient->SetColorBottom({colorSettings.Get(Background::Bottom)});
   }
-  const auto projection = viewSettings_.Get(VNB::GUISettings::View::Perspective)
-                              ? KvCamera::EProjectionMode::Perspective
-                              : KvCamera::EProjectionMode::Orthographic;
-  const KvCameraObject* camera = graph.GetActiveCameraObject();
-  if (camera && camera->GetCamera().GetProjectionMode() != projection) graph.SetCameraMode(projection);
+  objects_.ApplyMaterials(colorSettings);
 }
 
-void CPlatform3DScene::ApplyToolsMode(const QString& mode) {
+void CPlatform3DScene::applyToolsMode(const QString& mode, bool isPreview) {
   using namespace VNB::GUISettings::Tools::ModeOptions;
   if (!mode.isEmpty() && mode != Drag && mode != Simulate && mode != Rotate && mode != Align) return;
-  SetActive(GetViewModeManager(), selectMode_, mode == Drag || mode == Simulate);
+  const auto run = [this](KvViewMode& viewMode, bool isWanted) {
+    isWanted ? GetViewModeManager().Start(viewMode) : GetViewModeManager().Stop(viewMode);
+  };
+  const bool isDragTool = mode == Drag || mode == Simulate;
+  run(selectMode_, isDragTool);
+  run(pickMode_, isDragTool && !isPreview);
+  run(transformMode_, mode == Rotate && !isPreview);
+  run(alignMode_, mode == Align && !isPreview);
 }
 
 // For the view modes
 
-KvGroupObject& CPlatform3DScene::GetGroup(EObjectKind kind) const {
-  return static_cast<KvGroupObject&>(*objects_->GetObject(static_cast<uint32_t>(kind)));
-}
-
 std::map<QUuid, KvSceneObject*> CPlatform3DScene::GetModelObjects() const {
   std::map<QUuid, KvSceneObject*> objects;
-  for (const QUuid& id : shownModels_) objects[id] = FindObject(id, Model);
+  for (const QUuid& id : objects_.GetShownModels()) {
+    if (KvSceneObject* object = FindObject(id, EObjectKind::Model)) objects[id] = object;
+  }
   return objects;
 }
 
 QUuid CPlatform3DScene::GetSelectedModelId() const {
-  return selectedModels_.size() == 1 ? *selectedModels_.begin() : QUuid();
+  const std::set<QUuid>& selected = objects_.highlights.selected;
+  return selected.size() == 1 ? *selected.begin() : QUuid();
 }
 
 KvSceneObject* CPlatform3DScene::GetSelectedModelObject() const {
-  return selectedModels_.size() == 1 ? FindObject(*selectedModels_.begin(), Model) : nullptr;
+  return FindObject(GetSelectedModelId(), EObjectKind::Model);
+}
+
+bool CPlatform3DScene::IsOnlySelection(const QUuid& model) const {
+  const std::set<QUuid>& selected = objects_.highlights.selected;
+  return model.isNull() ? selected.empty() : isOneLinkGroupSelected_ && selected.contains(model);
+}
+
+void CPlatform3DScene::PlaceModelFromState(const QUuid& id) {
+  const CPlatform* platform = State()->FindPlatform(query_.platform);
+  if (const CModel* model = platform ? platform->FindModel(id) : nullptr) objects_.UpdateModelObjects(*model);
+  InitiateRendering();
 }

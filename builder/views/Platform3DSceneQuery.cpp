@@ -44,20 +44,10 @@ bool TestModel(const CVNBState& state, const QUuid& platformId, const QUuid& id,
 CStateHash CPlatform3DSceneQuery::ComputeResultHash(const CVNBState& state) const {
   const CPlatform* p = state.FindPlatform(platform);
   if (!p) return {};
-  CStateHash hash = ReactiveState::Combine(
-      state.FindAuxiliaryPlatformData(platform), p->GUI.Settings, p->Printer.Properties, p->WorkingLayerUUID,
-      p->SelectedModelUUIDs, p->TemporaryLayer.ModelUUIDs, p->Simulation.Status, p->Simulation.CollisionInformation);
-  // Also those that are not shown: the texts tell of all.
-  for (const CLayer& layer : p->Layers) {
-    hash.Combine(ReactiveState::Combine(layer.UUID, layer.Properties, layer.ModelUUIDs, layer.BaseplateTriangulation,
-                                        layer.LabelTriangulation, layer.ReferenceBlockTriangulation,
-                                        layer.ColumnShaftsTriangulation, layer.ColumnArchesTriangulation));
-  }
-  for (const CModel& model : p->Models) {
-    hash.Combine(ReactiveState::Combine(model.Properties, model.Triangulation, model.Transformation, model.Supports,
-                                        model.SupportsTriangulation));
-  }
-  return hash;
+  // Layers and models as a whole, also those that are not shown: the overlay's figures cover them all.
+  return ReactiveState::Combine(state.FindAuxiliaryPlatformData(platform), p->GUI.Settings, p->Printer.Properties,
+                                p->Layers, p->Models, p->WorkingLayerUUID, p->SelectedModelUUIDs,
+                                p->TemporaryLayer.ModelUUIDs, p->Simulation.Status, p->Simulation.CollisionInformation);
 }
 
 bool CPlatform3DSceneQuery::HasAuxiliaryDataChanged(const CVNBState& state) const {

@@ -7,6 +7,7 @@
 #include "builder/actions/PlatformActions.h"
 #include "builder/state/VNBStateManager.h"
 #include "builder/views/AvailableModelsPreview3DScene.h"
+#include "tests/builder/views/SceneFixture.h"
 #include "tests/support/GuiApplication.h"
 #include "tests/support/Meshes.h"
 #include "tests/support/Picture.h"
@@ -18,79 +19,8 @@
 #include "view3d/scenegraph/SceneGraph.h"
 
 using namespace EventManager;
-using Scene = CPlatform3DScene;
 
-namespace {
-
-/// A platform of 100 x 50 mm with three balls in a row on it and one beside it, in the program's own state.
-class Platform3DScene : public ::testing::Test {
- protected:
-  void SetUp() override {
-    EnsureGuiApplication();
-    State().Modify([this](CVNBState& state) {
-      CPlatform& platform = state.Platforms.Append();
-      id = platform.UUID;
-      state.AuxiliaryData.PlatformData.Set(id, std::make_unique<CAuxiliaryPlatformData>());
-      base = platform.AddLayer(0).UUID;
-      platform.SetWorkingLayer(base);
-      for (const float x : {20.0f, 50.0f, 80.0f, 120.0f}) {
-        auto model = std::make_unique<CModel>();
-        model->Triangulation = TestMeshes::MakeBall(8, 8);
-        KvTransformation place;
-        place.SetTranslation({x, 25, 10});
-        model->Transformation = place;
-        models.push_back(model->UUID);
-        platform.MoveModelToLayer(platform.AddModel(std::move(model)).UUID,
-                                  x < 100 ? base : platform.TemporaryLayer.UUID.Get());
-      }
-      platform.SelectAllModels(false);
-    });
-    scene.SetWindowVisibilityIgnored(true);
-    ASSERT_TRUE(scene.Create(240, 150));
-    scene.AttachPlatform(id);
-    State().Update();
-  }
-  void TearDown() override {
-    State().Execute(CClosePlatformAction{id});
-    State().Update();
-  }
-
-  const CPlatform& Platform() { return *State()->FindPlatform(id); }
-  template <class Action>
-  void Execute(const Action& action) {
-    State().Execute(action);
-    State().Update();
-  }
-  template <class F>
-  void Modify(F change) {
-    State().Modify([&](CVNBState& state) { change(*state.FindPlatform(id)); });
-    State().Update();
-  }
-  KvSceneObject::EObjectState GetState(int model) {
-    return scene.FindObject(models[model], Scene::Model)->GetCurrentState();
-  }
-  QPoint GetPixel(int model) {
-    QPoint pixel;
-    scene.GetSceneGraph().GetActiveCameraObject()->GetCamera().GetDeviceCoordinates(
-        Platform().FindModel(models[model])->Transformation->GetTranslation(), pixel);
-    return pixel;
-  }
-  std::set<int> GetSelection() {
-    std::set<int> selection;
-    for (int i = 0; i < 4; ++i) {
-      if (Platform().SelectedModelUUIDs->contains(models[i])) selection.insert(i);
-    }
-    return selection;
-  }
-
-  QUuid id, base;
-  std::vector<QUuid> models;
-  CPlatform3DScene scene;
-};
-
-}  // namespace
-
-TEST_F(Platform3DScene, ShowsModelsByWhatTheyAre) {
+TEST_F(Platform3DScene, ColoursSelectedRelatedAndCollidingModels) {
   Modify([&](CPlatform& platform) {
     for (const int i : {0, 1}) platform.FindModel(models[i])->ExternalID = "4711";
     platform.SelectedModelUUIDs = std::set{models[0]};
@@ -109,7 +39,7 @@ TEST_F(Platform3DScene, ShowsModelsByWhatTheyAre) {
   EXPECT_EQ(GetState(2), KvSceneObject::eOS_Marked) << "models without an id do not belong together";
 }
 
-TEST_F(Platform3DScene, TheOtherEarOfASelectedModelIsMarkedWhenItComesLater) {
+TEST_F(Platform3DScene, MarksTheOtherEarOfASelectedModelWhenItIsAddedLater) {
   Modify([&](CPlatform& platform) {
     platform.FindModel(models[0])->ExternalID = "4711";
     platform.SelectedModelUUIDs = std::set{models[0]};
@@ -129,7 +59,7 @@ TEST_F(Platform3DScene, TouchesOnlyWhatChanged) {
   scene.Render();
   std::vector<std::shared_ptr<Geometry::CTriangulation>> shown;
   const auto getMesh = [&](int i) {
-    return static_cast<KvTriangulationObject*>(scene.FindObject(models[i], Scene::Model))->GetData();
+    return static_cast<KvTriangulationObject*>(scene.FindObject(models[i], EObjectKind::Model))->GetData();
   };
   for (int i = 0; i < 4; ++i) shown.push_back(getMesh(i));
 
@@ -145,34 +75,34 @@ TEST_F(Platform3DScene, TouchesOnlyWhatChanged) {
   EXPECT_TRUE(scene.IsRenderingInitiated());
   EXPECT_NE(getMesh(0), shown[0]);
   for (const int i : {1, 2, 3}) EXPECT_EQ(getMesh(i), shown[i]);
-  EXPECT_EQ(scene.FindObject(models[1], Scene::Model)->GetTranslation().y, 30);
+  EXPECT_EQ(scene.FindObject(models[1], EObjectKind::Model)->GetTranslation().y, 30);
 }
 
 TEST_F(Platform3DScene, ShowsTheWorkingLayerWithTheColumnsOfTheNextOne) {
   Execute(CAddLayerAction{id, 1});
   const QUuid upper = Platform().GetLayerUUID(1);
   Execute(CSelectLayerAction{id, 0});
-  EXPECT_TRUE(scene.FindObject(base, Scene::ColumnShafts));
+  EXPECT_TRUE(scene.FindObject(base, EObjectKind::ColumnShafts));
 
   Execute(CSelectLayerAction{id, 1});
-  EXPECT_FALSE(scene.FindObject(base, Scene::LayerVolume));
-  EXPECT_TRUE(scene.FindObject(upper, Scene::LayerVolume));
-  EXPECT_FALSE(scene.FindObject(models[0], Scene::Model));
-  EXPECT_TRUE(scene.FindObject(models[3], Scene::Model));  // beside the platform
-  EXPECT_LT(scene.FindObject(id, Scene::BuildVolume)->GetTranslation().z, 0);
+  EXPECT_FALSE(scene.FindObject(base, EObjectKind::LayerVolume));
+  EXPECT_TRUE(scene.FindObject(upper, EObjectKind::LayerVolume));
+  EXPECT_FALSE(scene.FindObject(models[0], EObjectKind::Model));
+  EXPECT_TRUE(scene.FindObject(models[3], EObjectKind::Model));  // beside the platform
+  EXPECT_LT(scene.FindObject(id, EObjectKind::BuildVolume)->GetTranslation().z, 0);
 
   Execute(CSelectLayerAction{id, 0});
   Execute(CRemoveLayerAction{id, upper});
-  EXPECT_FALSE(scene.FindObject(base, Scene::ColumnShafts));
+  EXPECT_FALSE(scene.FindObject(base, EObjectKind::ColumnShafts));
 }
 
 TEST_F(Platform3DScene, TheLayerVolumeFollowsTheLayerAbove) {
   namespace Columns = VNB::LayerProperties::Columns;
-  const auto getTop = [&] { return scene.FindObject(base, Scene::LayerVolume)->GetBoundingBox().GetMax().z; };
+  const auto getTop = [&] { return scene.FindObject(base, EObjectKind::LayerVolume)->GetBoundingBox().GetMax().z; };
   const float alone = getTop();
   Execute(CAddLayerAction{id, 1});
   Execute(CSelectLayerAction{id, 0});
-  Modify([](CPlatform& platform) {  // no columns whose change would tell
+  Modify([](CPlatform& platform) {  // without columns only the gap changes
     for (const auto& key : {Columns::CountAlongWidth, Columns::CountAlongDepth})
       platform.Layers[1].Properties.Modify().Set(key, 0);
   });
@@ -207,10 +137,10 @@ TEST_F(Platform3DScene, KeepsTheWholeLayerInThePictureUntilTheCameraIsMoved) {
   EXPECT_FALSE(isVisible(190));
 }
 
-TEST_F(Platform3DScene, MarksModelsOutsideTheBuildVolumeWhateverItBecomes) {
+TEST_F(Platform3DScene, KeepsMarkingWhatIsOutsideWhenTheBuildVolumeChanges) {
   namespace Keys = VNB::PrinterProperties::BuildVolume;
   const auto getShader = [&] {
-    return scene.FindObject(models[0], Scene::Model)->GetMaterial(KvSceneObject::eOS_Normal).GetShader(0);
+    return scene.FindObject(models[0], EObjectKind::Model)->GetMaterial(KvSceneObject::eOS_Normal).GetShader(0);
   };
   EXPECT_TRUE(getShader());
   Modify([](CPlatform& platform) {
@@ -273,7 +203,7 @@ TEST_F(Platform3DScene, ShiftAndDragSelectsWhatLiesInARectangle) {
   EXPECT_EQ(drag({0, 0}, {240, 150}), (std::set{2, 3}));  // the nearest one reaches beyond all edges
 }
 
-TEST_F(Platform3DScene, OnlyKnownToolsChangeTheModes) {
+TEST_F(Platform3DScene, SelectsOnlyWithTheDragAndSimulateTools) {
   const auto canSelect = [&](const char* tool) {
     Modify([&](CPlatform& platform) { platform.GUI.Settings.Modify().Set(VNB::GUISettings::Tools::Mode, tool); });
     return scene.GetSceneGraph().GetObject("vm_select_models") != nullptr;
@@ -287,7 +217,7 @@ TEST_F(Platform3DScene, IsEmptyOnceThePlatformIsClosed) {
   scene.Render();
   Execute(CClosePlatformAction{id});
   EXPECT_TRUE(scene.GetModelObjects().empty());
-  EXPECT_FALSE(scene.FindObject(base, Scene::Baseplate));
+  EXPECT_FALSE(scene.FindObject(base, EObjectKind::Baseplate));
   EXPECT_TRUE(scene.Render());
   scene.Destroy();
   EXPECT_TRUE(scene.Create(100, 100));
