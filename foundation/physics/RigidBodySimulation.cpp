@@ -219,6 +219,8 @@ void KvRigidBodySimulation::SWorld::pull(float seconds) {
   CbVector3f way = offset - direction * Dot(offset, direction);
   const float length = way.Length(), longest = c_fastestPull * seconds;
   if (length > longest) way *= longest / length;
+  constexpr float c_roundingError = 0.002f;  // of the line's place: a body that is only held must not creep
+  if (length < c_roundingError) way = {};
 
   if (isTranslationOnly) {
     body.setLinearVelocity(ToBullet(way / seconds));
