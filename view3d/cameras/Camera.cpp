@@ -100,6 +100,13 @@ void KvCamera::SetMode(EProjectionMode projection, EViewMode view) {
   projectionChanged();
 }
 
+void KvCamera::ChangeProjection(EProjectionMode projection) {
+  KvBoundingSphere visible;
+  ComputeVisibleBoundingSphere(visible);
+  SetMode(projection, EViewMode::Keep);
+  LookAt(visible, 0);
+}
+
 void KvCamera::Reset() {
   lookAt_ = {0, 0, 0};
   const auto mode = static_cast<uint32_t>(viewMode_);

@@ -52,6 +52,7 @@ class KvCamera : public KvObservable {
   bool operator==(const KvCamera&) const;
 
   void SetMode(EProjectionMode projection, EViewMode view);
+  void ChangeProjection(EProjectionMode projection);  ///< and goes on showing what it shows
   EProjectionMode GetProjectionMode() const { return projectionMode_; }
   EViewMode GetViewMode() const { return viewMode_; }
   bool IsPerspective() const { return projectionMode_ == EProjectionMode::Perspective; }

@@ -410,8 +410,9 @@ void KvD3DScene::aimCamera(const KvBoundingSphere& sphere, F lookAt) {
   cameraObject->NotifyObservers(EMessage::Moved);
 }
 
-void KvD3DScene::LookAt(KvSceneObject& object, float border) {
-  const KvBoundingSphere sphere = object.GetWorldBoundingSphere();
+void KvD3DScene::LookAt(KvSceneObject& object, float border) { LookAt(object.GetWorldBoundingSphere(), border); }
+
+void KvD3DScene::LookAt(const KvBoundingSphere& sphere, float border) {
   aimCamera(sphere, [&](KvCamera& camera) { camera.LookAt(sphere, border); });
 }
 
@@ -420,10 +421,7 @@ void KvD3DScene::LookAt(KvSceneObject& object, const CbVector3f& direction, floa
   aimCamera(sphere, [&](KvCamera& camera) { camera.LookAt(sphere, direction, border); });
 }
 
-void KvD3DScene::LookAt(const KvSceneObjectList& objects, float border) {
-  const KvBoundingSphere sphere = objects.GetBoundingSphere();
-  aimCamera(sphere, [&](KvCamera& camera) { camera.LookAt(sphere, border); });
-}
+void KvD3DScene::LookAt(const KvSceneObjectList& objects, float border) { LookAt(objects.GetBoundingSphere(), border); }
 
 void KvD3DScene::LookAtEntirely(KvSceneObject& object) {
   const KvBoundingSphere sphere = object.GetWorldBoundingSphere();

@@ -153,6 +153,7 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
   void LookAt(KvSceneObject& object, float border);
   void LookAt(KvSceneObject& object, const CbVector3f& direction, float border);
   void LookAt(const KvSceneObjectList& objects, float border);
+  void LookAt(const KvBoundingSphere& sphere, float border);  ///< in the world; an invalid one changes nothing
   void LookAtEntirely(KvSceneObject& object);
   /// Goes over to the camera object of that name among the view items; false when there is none. With reset it starts
   /// from its view mode and looks at the object, if one is given.

@@ -133,11 +133,7 @@ void KvSceneGraph::SetActiveCameraObject(KvCameraObject* camera) {
 void KvSceneGraph::SetCameraMode(KvCamera::EProjectionMode projection) {
   for (KvSceneObject* object = GetObject(KvCameraObject::RTTI); object;
        object = GetObject(KvCameraObject::RTTI, object)) {
-    KvCamera& camera = static_cast<KvCameraObject*>(object)->GetCamera();
-    KvBoundingSphere visible;
-    camera.ComputeVisibleBoundingSphere(visible);
-    camera.SetMode(projection, KvCamera::EViewMode::Keep);
-    camera.LookAt(visible, 0);
+    static_cast<KvCameraObject*>(object)->GetCamera().ChangeProjection(projection);
   }
 }
 

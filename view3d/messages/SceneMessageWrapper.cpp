@@ -1,0 +1,3 @@
+#include "view3d/messages/SceneMessageWrapper.h"
+
+const CbRTTI KvSceneMessageWrapper::RTTI{"KvSceneMessageWrapper"};
