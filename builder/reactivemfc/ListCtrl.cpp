@@ -43,7 +43,7 @@ class CChoiceDelegate : public QStyledItemDelegate {
     box->SetValue(cell.Text);
     auto* const self = const_cast<CChoiceDelegate*>(this);
     box->OnClose = [self, box] {
-      if (!box->isHidden()) Q_EMIT self->closeEditor(box);  // else the list has been filled anew
+      if (!box->isHidden()) Q_EMIT self->closeEditor(box);  // else it is closed already
     };
     connect(box, &QComboBox::activated, box, [self, box] {
       box->setProperty("isChosen", true);
@@ -220,7 +220,16 @@ void CListCtrl::FocusFirstOrLastItem(bool isFirst) {
 
 // Content
 
+void CListCtrl::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) {
+  QTreeView::closeEditor(editor, hint);
+  if (waitingContent_) SetContent(*std::exchange(waitingContent_, std::nullopt));
+}
+
 void CListCtrl::SetContent(SListContent content) {
+  if (state() == EditingState) {  // new rows would close the choices under the operator's hand
+    waitingContent_ = std::move(content);
+    return;
+  }
   const int x = horizontalScrollBar()->value(), y = verticalScrollBar()->value();
   const SListRow* const currentRow = model_->GetRow(currentIndex());
   const QString currentKey = currentRow ? currentRow->Key : QString();

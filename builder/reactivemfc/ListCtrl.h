@@ -2,6 +2,7 @@
 
 #include <QTreeView>
 #include <QVariant>
+#include <optional>
 #include <set>
 
 #include "builder/reactivemfc/Binding.h"
@@ -69,6 +70,7 @@ class CListCtrl : public TStateControl<QTreeView> {
   explicit CListCtrl(const Settings& settings);
   ~CListCtrl() override;
 
+  /// Waits while the choices of a cell are open.
   void SetContent(SListContent content);
   /// The keys go on from a new selection, and it comes into view unless its group is collapsed.
   void SetSelection(const std::set<QString>& keys);
@@ -126,6 +128,7 @@ class CListCtrl : public TStateControl<QTreeView> {
 
  protected:
   bool viewportEvent(QEvent*) override;
+  void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint) override;
   void paintEvent(QPaintEvent*) override;
   void resizeEvent(QResizeEvent*) override;
   void keyPressEvent(QKeyEvent*) override;
@@ -157,6 +160,7 @@ class CListCtrl : public TStateControl<QTreeView> {
   std::vector<int> widths_;    // as the content needs them
   bool hasOwnWidths_ = false;  // the operator's
   int editedColumn_ = -1;
+  std::optional<SListContent> waitingContent_;
 
   std::vector<std::function<void()>> reports_;
   std::function<void()> showSelection_;  // as the state has it, in the next update cycle
