@@ -1,16 +1,20 @@
 // Shows the controls that the program's windows are made of: control_gallery
 // or draws them without a display:
-//   control_gallery --picture gallery.png --show window|texts|sheet|preferences|messages|panes|progress|icons [--dark]
+//   control_gallery --picture gallery.png [--dark]
+//                   --show window|texts|grids|sheet|preferences|messages|panes|progress|icons
 // QT_SCALE_FACTOR=1.5 and LANG=de_DE.UTF-8 work as usual.
 
 #include <QApplication>
 #include <QCommandLineParser>
 #include <QDateTime>
+#include <QDir>
 #include <QLocale>
 #include <QMainWindow>
 #include <QPainter>
 #include <QStyle>
+#include <array>
 #include <iostream>
+#include <span>
 
 #include "builder/reactivemfc/AboutDialog.h"
 #include "builder/reactivemfc/BrowseCtrl.h"
@@ -29,6 +33,7 @@
 #include "builder/reactivemfc/MultiLineEditCtrl.h"
 #include "builder/reactivemfc/ProgressDialog.h"
 #include "builder/reactivemfc/PropertySheet.h"
+#include "builder/reactivemfc/PropletGridCtrl.h"
 #include "builder/reactivemfc/RadioButtonCtrl.h"
 #include "builder/reactivemfc/RichStaticCtrl.h"
 #include "builder/reactivemfc/SeparatorCtrl.h"
@@ -233,11 +238,96 @@ class CGalleryPage : public CPropertyPage {
   CForm<CResin> form_;
 };
 
+/// One property of every kind.
+class CResinSchema : public KvPropletSchema {
+ public:
+  CResinSchema() : KvPropletSchema(u"Resin", "Resin", {}, {makeLook(), makeCuring(), makeFiles()}) {}
+  uint32_t GetVersion() const override { return 1; }
+
+ private:
+  using Element = std::shared_ptr<KvPropletSchemaElement>;
+  static Element makeLook() {
+    const std::vector<KvPropletSchemaMultiString::SOption> finishes = {{"Matt", "Leave matt"}, {"Gloss", "Lacquer"}};
+    return std::make_shared<KvPropletSchemaGroup>(
+        u"Look", "Look", "What the parts look like.",
+        KvPropletSchemaElements{
+            std::make_shared<KvPropletSchemaColor>(u"Color", "Color", "A colour.", 0xFFFFAA88),
+            std::make_shared<KvPropletSchemaBool>(u"Clear", "Transparent", "Yes or no.", false),
+            std::make_shared<KvPropletSchemaMultiString>(u"Finish", "Finish", "One of fixed options.", "Matt",
+                                                         finishes),
+            std::make_shared<KvPropletSchemaString>(u"Label", "Label", "A text of several lines.", "Shell\\nRose",
+                                                    /*isMultiLine=*/true)});
+  }
+  static Element makeCuring() {
+    return std::make_shared<KvPropletSchemaGroup>(
+        u"Curing", "Curing", "How the resin is cured.",
+        KvPropletSchemaElements{
+            std::make_shared<KvPropletSchemaFloat>(u"Layer", "Layer height", "A number from 0.01 to 1.", 0.05f,
+                                                   /*increment=*/0.01f, /*minimum=*/0.01f, /*maximum=*/1.f,
+                                                   /*decimals=*/2, "mm"),
+            std::make_shared<KvPropletSchemaInteger>(u"Time", "Time", "A whole number from 1 to 60.", 10,
+                                                     /*increment=*/1, /*minimum=*/1, /*maximum=*/60, "min")});
+  }
+  static Element makeFiles() {
+    return std::make_shared<KvPropletSchemaGroup>(
+        u"Files", "Files", "Where things are kept.",
+        KvPropletSchemaElements{
+            std::make_shared<KvPropletSchemaDirectory>(u"Folder", "Folder", "A folder.", QDir::tempPath()),
+            std::make_shared<KvPropletSchemaFile>(u"Sheet", "Data sheet", "A file.", "", /*canBeEmpty=*/true,
+                                                  "PDF Files,pdf"),
+            std::make_shared<KvPropletSchemaCallbackString>(
+                u"Drive", "Archive", "One of a list that is made when it is needed.", "tmp",
+                [] { return QDir::root().entryList(QDir::Dirs | QDir::NoDotAndDotDot); },
+                [](const QString&) { return true; })});
+  }
+};
+
+/// The grid over one object, and over three that differ.
+class CGridsPage : public CPropertyPage {
+ public:
+  CGridsPage() {
+    for (KvPropletData& resin : resins_) schema_.WriteDefaults(resin);
+    resins_[1].SetValue(u"Resin.Look.Finish", QString("Gloss"));
+    resins_[1].SetValue(u"Resin.Look.Color", uint32_t{0xFF88AAFF});
+    resins_[2].SetValue(u"Resin.Curing.Layer", 0.1f);
+    CFormLayout form(this);
+    form.Section("Property Grid");
+    form.BeginRow();
+    form.Add("The first resin:", one_);
+    form.Add("All three resins:", all_);
+    form.EndRow();
+    one_->SetTargets({}, [this](const KvPropletData& edits) { change(edits, 1); });
+    all_->SetTargets({}, [this](const KvPropletData& edits) { change(edits, resins_.size()); });
+    refresh();
+  }
+
+ private:
+  void change(const KvPropletData& edits, size_t count) {
+    for (KvPropletData& resin : std::span(resins_).first(count)) {
+      for (const auto& [key, value] : edits) resin.SetValue(key, value);
+      schema_.Repair(resin);
+    }
+    QMetaObject::invokeMethod(
+        this, [this] { refresh(); }, Qt::QueuedConnection);  // as an update cycle would
+  }
+  void refresh() {
+    one_->SetSchema(schema_, resins_[0]);
+    all_->SetSchemaAndData(schema_, {&resins_[0], &resins_[1], &resins_[2]});
+  }
+
+  const CResinSchema schema_;
+  std::array<KvPropletData, 3> resins_;
+  CPropletGridCtrl *const one_ = new CPropletGridCtrl, *const all_ = new CPropletGridCtrl;
+};
+
 class CGalleryWindow : public CPropertySheet {
  public:
-  explicit CGalleryWindow(int page)
+  enum EPage { Texts, Grids, Controls };
+
+  explicit CGalleryWindow(EPage page)
       : CPropertySheet({.Name = "Controls", .ShowCancel = false, .ShowHelp = false, .Size = {480, 260}}) {
     AddPage("Texts", EHelpTopic::Index, [this] { return makeTexts(); });
+    AddPage<CGridsPage>("Grids", EHelpTopic::Index);
     AddPage<CGalleryPage>("Controls", EHelpTopic::Index, resin_);  // shows errors, and cannot be left therefore
     SetActivePage(page);
   }
@@ -484,7 +574,9 @@ QPixmap DrawPart(const QString& part) {
                                           .Notice = "All that the windows of this program are made of."});
     return Draw({progress, about});
   }
-  return Draw(new CGalleryWindow(part == "texts" ? 0 : 1));
+  if (part == "texts") return Draw(new CGalleryWindow(CGalleryWindow::Texts));
+  if (part == "grids") return Draw(new CGalleryWindow(CGalleryWindow::Grids));
+  return Draw(new CGalleryWindow(CGalleryWindow::Controls));
 }
 
 }  // namespace
@@ -492,7 +584,7 @@ QPixmap DrawPart(const QString& part) {
 int main(int count, char** arguments) {
   QCommandLineParser parser;
   const QCommandLineOption picture("picture", "Draw to this file instead of a window.", "file"),
-      part("show", "window, texts, sheet, preferences, messages, panes, progress or icons", "part", "window"),
+      part("show", "window, texts, grids, sheet, preferences, messages, panes, progress or icons", "part", "window"),
       dark("dark", "Light letters on a dark window.");
   parser.addOptions({picture, part, dark});
   parser.addHelpOption();
@@ -513,7 +605,7 @@ int main(int count, char** arguments) {
 
   CPanesWindow panes;
   panes.show();
-  CGalleryWindow(0).DoModal(&panes);
+  CGalleryWindow(CGalleryWindow::Texts).DoModal(&panes);
   CPreferencesSheet().DoModal(&panes);
   for (QWidget* const message : MakeMessages()) static_cast<KvMessageBoxDialog*>(message)->DoModal();
   return QApplication::exec();

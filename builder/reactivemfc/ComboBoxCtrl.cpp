@@ -1,5 +1,6 @@
 #include "builder/reactivemfc/ComboBoxCtrl.h"
 
+#include <QAbstractItemView>
 #include <algorithm>
 #include <vector>
 
@@ -45,6 +46,7 @@ void CComboBoxCtrl::SetItems(const QStringList& items) {
   }
   clear();
   for (const int i : order) addItem(items[i], i);
+  FitListToEntries(*this);
   SetValue(value_);
 }
 
@@ -56,6 +58,14 @@ void CComboBoxCtrl::ResetContent() {
 void CComboBoxCtrl::wheelEvent(QWheelEvent* event) {
   // Whoever scrolls past the box does not mean to change it.
   hasFocus() ? QComboBox::wheelEvent(event) : event->ignore();
+}
+
+void FitListToEntries(QComboBox& box) {
+  const QFontMetrics font = box.fontMetrics();
+  int widest = 0;
+  for (int i = 0; i < box.count(); ++i)
+    widest = std::max(widest, font.size(Qt::TextExpandTabs, box.itemText(i)).width());
+  box.view()->setMinimumWidth(widest + 2 * font.height());
 }
 
 }  // namespace ReactiveMFC

@@ -62,4 +62,7 @@ class CComboBoxCtrl : public TStateControl<QComboBox> {
   QStringList items_;
 };
 
+/// Makes the list that drops down wide enough for what stands behind a tab, too, which Qt does not measure.
+void FitListToEntries(QComboBox& box);
+
 }  // namespace ReactiveMFC

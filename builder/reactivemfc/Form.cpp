@@ -20,6 +20,7 @@ CLayouter& MakeLayouter(QWidget* host) {
 
 /// Screen readers read the caption; QLabel does not tell it about all kinds of controls.
 void Name(QWidget* control, QString caption) {
+  if (qobject_cast<QAbstractItemView*>(control->focusProxy())) control = control->focusProxy();
   if (!control->accessibleName().isEmpty()) return;
   if (caption.endsWith(':')) caption.chop(1);
   control->setAccessibleName(caption);

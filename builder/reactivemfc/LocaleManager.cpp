@@ -26,6 +26,18 @@ std::vector<QString> SortItems(const std::set<QString>& set) {
   return items;
 }
 
+/// The number at the start of a text.
+QRegularExpressionMatch MatchNumber(QString text, const QString& decimalSign) {
+  static const QRegularExpression number(R"(^\s*[+-]?(\d+\.?\d*|\.\d+)([eE][+-]?\d+)?)");
+  return number.match(text.replace(decimalSign, "."));
+}
+
+/// Within the range of a float.
+double ToNumber(const QRegularExpressionMatch& number) {
+  constexpr double largest = std::numeric_limits<float>::max();
+  return std::clamp(number.captured().trimmed().toDouble(), -largest, largest);  // infinite when too large
+}
+
 }  // namespace
 
 QString CLocaleManager::getDecimalSign() { return QLocale().decimalPoint(); }
@@ -34,11 +46,14 @@ int CLocaleManager::ParseInt(const QString& text) { return ParseLeadingInt<int>(
 unsigned CLocaleManager::ParseUInt(const QString& text) { return ParseLeadingInt<unsigned>(text); }
 
 float CLocaleManager::ParseFloat(const QString& text) {
-  static const QRegularExpression number(R"(^\s*[+-]?(\d+\.?\d*|\.\d+)([eE][+-]?\d+)?)");
-  const QString found = number.match(QString(text).replace(getDecimalSign(), ".")).captured().trimmed();
-  const double value = found.toDouble();  // infinite when too large
-  constexpr double largest = std::numeric_limits<float>::max();
-  return static_cast<float>(std::clamp(value, -largest, largest));
+  return static_cast<float>(ToNumber(MatchNumber(text, getDecimalSign())));
+}
+
+std::optional<double> CLocaleManager::ParseQuantity(const QString& text, const QString& unit) {
+  const QRegularExpressionMatch number = MatchNumber(text, getDecimalSign());
+  const bool isClean =
+      number.hasMatch() && unit.startsWith(text.mid(number.capturedEnd()).trimmed(), Qt::CaseInsensitive);
+  return isClean ? std::optional(ToNumber(number)) : std::nullopt;
 }
 
 bool CLocaleManager::ParseBool(const QString& text) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <optional>
 #include <set>
 
 #include "foundation/base/Color.h"
@@ -12,14 +13,16 @@ namespace ReactiveMFC {
 
 /// Values as texts that the operator reads and types, in the user's language and region.
 ///
-/// Reading never fails: the number at the start of the text counts, none is 0, and what is too large or too small is
-/// the largest or smallest value.
+/// But for `ParseQuantity`, reading never fails: the number at the start of the text counts, none is 0, and what is too
+/// large or too small is the largest or smallest value.
 class CLocaleManager {
  public:
   static int ParseInt(const QString& text);
   static unsigned ParseUInt(const QString& text);
   /// The decimal sign may be that of the region or ".".
   static float ParseFloat(const QString& text);
+  /// For dimensions, where a guess would be printed: nothing unless the text is a number, with or without the unit.
+  static std::optional<double> ParseQuantity(const QString& text, const QString& unit);
   static bool ParseBool(const QString& text);  // "true", "yes", "t", "y", "1", in any case
   static QString FormatBool(bool value) { return value ? "Yes" : "No"; }
 

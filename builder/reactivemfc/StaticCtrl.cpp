@@ -41,10 +41,7 @@ QSize CStaticCtrl::minimumSizeHint() const {
 
 void CStaticCtrl::paintEvent(QPaintEvent*) {
   QPainter painter(this);
-  if (settings_.IsHeading) {
-    const QColor window = palette().color(QPalette::Window);
-    painter.fillRect(rect(), IsDark(palette()) ? window.lighter(140) : window);
-  }
+  if (settings_.IsHeading) painter.fillRect(rect(), GetHeadingColor(palette()));
   const QRect inside = rect().adjusted(c_textPadding, 0, -c_textPadding, 0);
   const QString shown = fontMetrics().elidedText(text(), Qt::ElideRight, inside.width());
   style()->drawItemText(&painter, inside, Qt::AlignLeft | Qt::AlignVCenter, palette(), isEnabled(), shown,

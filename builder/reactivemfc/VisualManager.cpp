@@ -38,6 +38,11 @@ QColor GetFrameColor(const QPalette& colors) {
   return IsDark(colors) ? window.lighter(160) : window.darker(135);
 }
 
+QColor GetHeadingColor(const QPalette& colors) {
+  const QColor window = colors.color(QPalette::Window);
+  return IsDark(colors) ? window.lighter(140) : window;
+}
+
 CVisualManager::CVisualManager() : QProxyStyle(QStyleFactory::create("fusion")) {}
 
 void CVisualManager::polish(QPalette& colors) {

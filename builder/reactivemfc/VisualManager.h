@@ -6,6 +6,7 @@ namespace ReactiveMFC {
 
 bool IsDark(const QPalette& colors);  // light letters on a dark window
 QColor GetFrameColor(const QPalette& colors);
+QColor GetHeadingColor(const QPalette& colors);  // of the band behind a heading
 
 /// The look of the whole program: `QApplication::setStyle(new CVisualManager)`. The caption of the pane with the focus
 /// is blue, the others are grey.
