@@ -31,6 +31,7 @@ CSetPreferencesAction::CSetPreferencesAction(const CPreferences& edited) : prefe
 
 void CSetPreferencesAction::Execute(CVNBState& state) const {
   state.Preferences = *preferences;
+  state.BuildFactory.KeepTemplates(state.Preferences.BuildTemplates.GetNames());
   const QString path = GetDefaultPreferencesFilePath(state.Registry.DataPath);
   try {
     state.SavePreferences(path);

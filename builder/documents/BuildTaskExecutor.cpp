@@ -44,11 +44,6 @@ bool IsKnownAsUnreadable(const CBuildTask& task, const CAvailableModels::SItem& 
   return tried != task.UnreadableFiles->end() && tried->second == item.DateModified;
 }
 
-QString Find(const std::map<QString, QString>& choices, const QString& buildTemplate, const QString& otherwise = {}) {
-  const auto choice = choices.find(buildTemplate);
-  return choice == choices.end() ? otherwise : choice->second;
-}
-
 void AddDuration(CBuildTask& task) {
   const QDateTime now = QDateTime::currentDateTimeUtc();
   if (task.LastCheckTimeStamp->isValid()) task.Duration.Modify() += task.LastCheckTimeStamp->msecsTo(now);
@@ -183,8 +178,8 @@ CBuildTask* CBuildTaskExecutor::GetOrCreateTask(const QString& name) {
   CVNBDocumentContext context;
   context.AttachState(state_.Preferences);
   context.SetOrigin(EOrigin::BuildTask);
-  context.GetJobData().Printer = Find(factory.BuildTemplatePrinters, name, buildTemplate->DefaultPrinter);
-  context.GetJobData().Material = Find(factory.BuildTemplateMaterials, name);
+  context.GetJobData().Printer = factory.GetTemplatePrinter(name, buildTemplate->DefaultPrinter);
+  context.GetJobData().Material = factory.GetTemplateMaterial(name);
   const CVNBDocument* document = DocumentTemplate().CreateDocument(context);
   if (!document) return nullptr;
 

@@ -13,6 +13,11 @@ void SetChoice(CStateAtom<std::map<QString, QString>>& choices, const QString& b
   }
 }
 
+QString GetChoice(const std::map<QString, QString>& choices, const QString& buildTemplate, const QString& otherwise) {
+  const auto choice = choices.find(buildTemplate);
+  return choice == choices.end() ? otherwise : choice->second;
+}
+
 }  // namespace
 
 QString GetBuildTaskStateText(EBuildTaskState state) {
@@ -68,6 +73,25 @@ void CBuildFactory::SetTemplatePrinter(const QString& buildTemplate, const QStri
 
 void CBuildFactory::SetTemplateMaterial(const QString& buildTemplate, const QString& material) {
   SetChoice(BuildTemplateMaterials, buildTemplate, material);
+}
+
+QString CBuildFactory::GetTemplatePrinter(const QString& buildTemplate, const QString& otherwise) const {
+  return GetChoice(BuildTemplatePrinters, buildTemplate, otherwise);
+}
+
+QString CBuildFactory::GetTemplateMaterial(const QString& buildTemplate, const QString& otherwise) const {
+  return GetChoice(BuildTemplateMaterials, buildTemplate, otherwise);
+}
+
+void CBuildFactory::KeepTemplates(const QStringList& buildTemplates) {
+  const auto isGone = [&](const QString& name) { return !buildTemplates.contains(name); };
+  std::erase_if(SelectedBuildTemplates.Modify(), isGone);
+  for (auto* const choices : {&BuildTemplatePrinters, &BuildTemplateMaterials}) {
+    std::erase_if(choices->Modify(), [&](const auto& choice) { return isGone(choice.first); });
+  }
+  for (CBuildTask& task : BuildTasks) {
+    if (isGone(task.BuildTemplate)) task.State = EBuildTaskState::Paused;
+  }
 }
 
 QString CBuildFactory::GetStatusText() const {

@@ -33,6 +33,12 @@ class CBuildFactory : public CStateClass {
   /// An empty printer or material name takes the choice back.
   void SetTemplatePrinter(const QString& buildTemplate, const QString& printer);
   void SetTemplateMaterial(const QString& buildTemplate, const QString& material);
+  /// The operator's choice, if he has made one.
+  QString GetTemplatePrinter(const QString& buildTemplate, const QString& otherwise) const;
+  QString GetTemplateMaterial(const QString& buildTemplate, const QString& otherwise = {}) const;
+  /// After templates were deleted or renamed: forgets what was chosen for all others, and pauses their tasks, which
+  /// the operator can no longer reach.
+  void KeepTemplates(const QStringList& buildTemplates);
 
   /// One line that tells the operator what the build factory does.
   QString GetStatusText() const;
