@@ -14,9 +14,12 @@
 #include "builder/documents/VNBDocumentTemplate.h"
 #include "builder/reactivemfc/DockablePane.h"
 #include "builder/shell/AvailableModelsPane.h"
+#include "builder/shell/BuildFactoryPane.h"
 #include "builder/shell/ChildView.h"
 #include "builder/shell/DocumentCommands.h"
 #include "builder/shell/DropTarget.h"
+#include "builder/shell/LayerPropertiesPane.h"
+#include "builder/shell/ModelPropertiesPane.h"
 #include "builder/shell/PlatformCommands.h"
 #include "builder/shell/PlatformPane.h"
 #include "builder/shell/WorkingLayerPane.h"
@@ -30,8 +33,18 @@ using namespace ReactiveMFC;
 using EFile = CVNBDocumentContext::EFile;
 
 namespace {
+
 constexpr char c_SIZE_KEY[] = "GUI 6.0/Window Size";
+
+/// Whether an arrangement of `QMainWindow::saveState` has a place for the pane: it names each one.
+bool IsArranged(const QDockWidget& pane, const QByteArray& arrangement) {
+  QByteArray name;
+  QDataStream stream(&name, QIODevice::WriteOnly);
+  stream << pane.objectName();
+  return arrangement.contains(name);
 }
+
+}  // namespace
 
 CMainFrame::CMainFrame() : documents_(new QTabWidget) {
   setDockOptions(AnimatedDocks | AllowNestedDocks | AllowTabbedDocks);
@@ -92,20 +105,39 @@ QMenu* CMainFrame::createPopupMenu() {
   return menu;
 }
 
-void CMainFrame::addPane(ECommand toggle, QDockWidget* pane, Qt::DockWidgetArea area) {
-  addDockWidget(area, pane);
-  QAction* const view = pane->toggleViewAction();
+void CMainFrame::addPane(ECommand toggle, const SPane& pane) {
+  panes_.push_back(pane);
+  dockAtHome(pane);
+  QAction* const view = pane.window->toggleViewAction();
   commands_.Add(
-      toggle, [view] { view->trigger(); },
+      toggle,
+      [view, window = pane.window] {
+        view->trigger();
+        window->raise();  // before the other tabs
+      },
       [view] {
         return SCommandStatus{true, view->isChecked()};
       });
 }
 
+void CMainFrame::dockAtHome(const SPane& pane) {
+  addDockWidget(pane.area, pane.window);
+  if (!pane.tabBeside || pane.tabBeside->isFloating()) return;
+  tabifyDockWidget(pane.tabBeside, pane.window);
+  pane.tabBeside->raise();
+}
+
 void CMainFrame::makePanes() {
-  addPane(ECommand::AvailableModelsPane, new CAvailableModelsPane(commands_), Qt::LeftDockWidgetArea);
-  addPane(ECommand::PlatformPane, new CPlatformPane(commands_), Qt::RightDockWidgetArea);
-  addPane(ECommand::WorkingLayerPane, new CWorkingLayerPane(commands_), Qt::RightDockWidgetArea);
+  const Qt::DockWidgetArea left = Qt::LeftDockWidgetArea, right = Qt::RightDockWidgetArea;
+  addPane(ECommand::AvailableModelsPane, {.window = new CAvailableModelsPane(commands_), .area = left});
+  addPane(ECommand::BuildFactoryPane, {.window = new CBuildFactoryPane(commands_), .area = left});
+  addPane(ECommand::PlatformPane, {.window = new CPlatformPane(commands_), .area = right});
+  auto* const workingLayer = new CWorkingLayerPane(commands_);
+  addPane(ECommand::WorkingLayerPane, {.window = workingLayer, .area = right});
+  addPane(ECommand::LayerPropertiesPane,
+          {.window = new CLayerPropertiesPane(commands_), .area = right, .tabBeside = workingLayer});
+  addPane(ECommand::ModelPropertiesPane,
+          {.window = new CModelPropertiesPane(commands_), .area = right, .tabBeside = workingLayer});
 }
 
 // Workspaces
@@ -147,6 +179,11 @@ void CMainFrame::LoadWorkspace(const QString& name) {
   bool isStatusBarHidden = false;
   stream >> arrangement >> buttons >> isStatusBarHidden;
   if (stream.status() != QDataStream::Ok || !restoreState(arrangement)) return;
+  for (const SPane& pane : panes_) {
+    if (IsArranged(*pane.window, arrangement)) continue;
+    dockAtHome(pane);  // the workspace is older than the pane
+    pane.window->show();
+  }
   statusBar()->setHidden(isStatusBarHidden);
   for (QToolBar* const bar : getBars()) {
     bar->clear();

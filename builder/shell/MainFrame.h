@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QMainWindow>
+#include <vector>
 
 #include "builder/documents/BuildFactoryTimer.h"
 #include "builder/framework/StateManager.h"
@@ -39,10 +40,18 @@ class CMainFrame : public QMainWindow {
   QMenu* createPopupMenu() override;
 
  private:
+  /// A pane, and where it stands until the operator moves it.
+  struct SPane {
+    QDockWidget* window;
+    Qt::DockWidgetArea area;           // below those that are there already
+    QDockWidget* tabBeside = nullptr;  // or else behind this one
+  };
+
   void makeBars();
   QList<QToolBar*> getBars() const;
   void makePanes();
-  void addPane(ECommand toggle, QDockWidget* pane, Qt::DockWidgetArea area);
+  void addPane(ECommand toggle, const SPane&);
+  void dockAtHome(const SPane&);
   void addWindowList(QMenu& menu, QAction* before);
 
   void followDocuments();
@@ -61,6 +70,7 @@ class CMainFrame : public QMainWindow {
   bool isOperatorInteracting();
 
   CCommands commands_;
+  std::vector<SPane> panes_;
   QTabWidget* const documents_;
   CConnection opened_, activated_, closed_;
   QString recentFile_;  // that was remembered last

@@ -45,7 +45,31 @@ CStateHash CLayerPropertiesPaneQuery::operator()(const CVNBState& state) const {
   const CPlatform* const platform = state.GetActivePlatform();
   const CLayer* const layer = platform ? platform->GetWorkingLayer() : nullptr;
   if (!layer) return hash;
-  hash.Combine(Combine(platform->WorkingLayerUUID, layer->Properties));
-  if (const CLayer* const next = platform->GetNextLayer(*layer)) hash.Combine(HashValue(next->Properties));
+  hash.Combine(Combine(platform->WorkingLayerUUID, layer->Properties, platform->IsPreview()));
+  if (const CLayer* const next = platform->GetNextLayer(*layer)) hash.Combine(Combine(next->UUID, next->Properties));
+  return hash;
+}
+
+CStateHash CModelPropertiesPaneQuery::operator()(const CVNBState& state) const {
+  CStateHash hash = HashValue(state.ActivePlatformUUID);
+  const CPlatform* const platform = state.GetActivePlatform();
+  if (!platform) return hash;
+  hash.Combine(Combine(platform->Printer.ModelPresets, platform->IsPreview()));
+  for (const CModel* const model : platform->GetSelectedModels()) {
+    hash.Combine(Combine(model->UUID, model->Preset, model->Properties));
+  }
+  return hash;
+}
+
+CStateHash CBuildFactoryListControlQuery::operator()(const CVNBState& state) const {
+  const CPreferences& preferences = state.Preferences;
+  const CBuildFactory& factory = state.BuildFactory;
+  CStateHash hash = Combine(preferences.BuildTemplates, preferences.Printers, preferences.Materials, factory.BuildTasks,
+                            factory.BuildTemplatePrinters, factory.BuildTemplateMaterials);
+  for (const CBuildTask& task : factory.BuildTasks) {
+    if (const CPlatform* const platform = state.FindPlatform(task.PlatformUUID)) {
+      hash.Combine(Combine(platform->Models.size(), platform->Printer.Name, platform->Material.Name));
+    }
+  }
   return hash;
 }

@@ -26,3 +26,13 @@ struct CWorkingLayerListControlQuery {
 struct CLayerPropertiesPaneQuery {
   CStateHash operator()(const CVNBState&) const;
 };
+
+/// The selected models with their presets and properties, and the presets that they could have.
+struct CModelPropertiesPaneQuery {
+  CStateHash operator()(const CVNBState&) const;
+};
+
+/// The build templates with their tasks, and the printers and materials that they have or could have.
+struct CBuildFactoryListControlQuery {
+  CStateHash operator()(const CVNBState&) const;
+};

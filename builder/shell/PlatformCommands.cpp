@@ -18,7 +18,6 @@ namespace {
 
 // What the commands ask of a platform
 
-bool IsPreview(const CPlatform& platform) { return platform.GUI.Settings->Get(View::Preview); }
 int GetWorkingIndex(const CPlatform& platform) {
   return static_cast<int>(platform.GetLayerIndex(platform.WorkingLayerUUID));
 }
@@ -27,14 +26,14 @@ size_t CountSelected(const CPlatform& platform) { return platform.SelectedModelU
 bool HasSelectedFiles() { return !State()->AvailableModels.FilePathsOfSelectedItems->empty(); }
 
 SCommandStatus Always(const CPlatform&) { return {}; }
-SCommandStatus IfEditable(const CPlatform& platform) { return {!IsPreview(platform)}; }
-SCommandStatus IfSelected(const CPlatform& platform) { return {!IsPreview(platform) && CountSelected(platform) > 0}; }
+SCommandStatus IfEditable(const CPlatform& platform) { return {!platform.IsPreview()}; }
+SCommandStatus IfSelected(const CPlatform& platform) { return {!platform.IsPreview() && CountSelected(platform) > 0}; }
 SCommandStatus IfSeveralSelected(const CPlatform& platform) {
-  return {!IsPreview(platform) && CountSelected(platform) > 1};
+  return {!platform.IsPreview() && CountSelected(platform) > 1};
 }
-SCommandStatus IfHasModels(const CPlatform& platform) { return {!IsPreview(platform) && !platform.Models.empty()}; }
+SCommandStatus IfHasModels(const CPlatform& platform) { return {!platform.IsPreview() && !platform.Models.empty()}; }
 SCommandStatus IfAboveBase(const CPlatform& platform) {
-  return {!IsPreview(platform) && GetWorkingIndex(platform) != 0};
+  return {!platform.IsPreview() && GetWorkingIndex(platform) != 0};
 }
 
 // Models
@@ -102,7 +101,7 @@ void OnCropBaseplate(const CPlatform& platform) {
 SCommandStatus CanCropBaseplate(const CPlatform& platform) {
   const CLayer* const layer = platform.GetWorkingLayer();
   const bool isOnly = layer && platform.Layers.size() == 1;
-  return {!IsPreview(platform) && isOnly && !layer->ModelUUIDs->empty(), isOnly && layer->IsBaseplateCropped()};
+  return {!platform.IsPreview() && isOnly && !layer->ModelUUIDs->empty(), isOnly && layer->IsBaseplateCropped()};
 }
 
 // View and tools
@@ -133,7 +132,7 @@ void UseTool(const CPlatform& platform) {
 }
 template <const QLatin1String& mode>
 SCommandStatus IsTool(const CPlatform& platform) {
-  return {!IsPreview(platform), platform.GUI.Settings->Get(Tools::Mode) == mode};
+  return {!platform.IsPreview(), platform.GUI.Settings->Get(Tools::Mode) == mode};
 }
 
 /// For tools that work on one model at a time.
@@ -156,9 +155,9 @@ struct SPlatformCommand {
 using ESelection = CSelectModelsAction::ESelection;
 
 constexpr SPlatformCommand c_COMMANDS[] = {
-    {AddModels, &OnAddModels, [](const CPlatform& p) { return SCommandStatus{!IsPreview(p) && HasSelectedFiles()}; }},
+    {AddModels, &OnAddModels, [](const CPlatform& p) { return SCommandStatus{!p.IsPreview() && HasSelectedFiles()}; }},
     {RemoveModels, &OnRemoveModels,
-     [](const CPlatform& p) { return SCommandStatus{!IsPreview(p) && (HasSelectedFiles() || CountSelected(p) > 0)}; }},
+     [](const CPlatform& p) { return SCommandStatus{!p.IsPreview() && (HasSelectedFiles() || CountSelected(p) > 0)}; }},
     {CloneModels, &ForSelected<CCloneModelsAction>, &IfSelected},
     {LinkModels, &Link<true>, &IfSeveralSelected},
     {UnlinkModels, &Link<false>, &IfSeveralSelected},
@@ -181,7 +180,7 @@ constexpr SPlatformCommand c_COMMANDS[] = {
        State().Dispatch(CRemoveLayerAction{p.UUID, p.WorkingLayerUUID});
      },
      &IfAboveBase},
-    {LayerAbove, &SwitchLayer<1>, [](const CPlatform& p) { return SCommandStatus{!IsPreview(p) && !IsTopLayer(p)}; }},
+    {LayerAbove, &SwitchLayer<1>, [](const CPlatform& p) { return SCommandStatus{!p.IsPreview() && !IsTopLayer(p)}; }},
     {LayerBelow, &SwitchLayer<-1>, &IfAboveBase},
 
     {DragModel, &UseTool<Tools::ModeOptions::Drag>, &IsTool<Tools::ModeOptions::Drag>},

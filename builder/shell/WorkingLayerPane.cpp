@@ -50,7 +50,7 @@ void SelectModel(const QString& key, bool isSelected) {
 }  // namespace
 
 CWorkingLayerPane::CWorkingLayerPane(CCommands& commands)
-    : CDockablePane({.Caption = "Working Layer", .Icon = "WorkingLayer", .DefaultSize = {340, 300}}) {
+    : CDockablePane({.Caption = "Working Layer", .Icon = "WorkingLayer", .DefaultSize = {340, 400}}) {
   using enum ECommand;
   auto* const list =
       new CListCtrl({.Columns = {"Model", "Preset", "State"}, .MultiSelect = true, .EmptyText = "No models."});

@@ -34,6 +34,14 @@ const CLayer* CPlatform::GetPreviousLayer(const CLayer& layer) const {
   return index > 0 ? &Layers[index - 1] : nullptr;
 }
 
+std::vector<const CModel*> CPlatform::GetSelectedModels() const {
+  std::vector<const CModel*> selected;
+  for (const CModel& model : Models) {
+    if (SelectedModelUUIDs->contains(model.UUID)) selected.push_back(&model);
+  }
+  return selected;
+}
+
 size_t CPlatform::GetLayerIndex(const QUuid& uuid) const {
   const CLayer* layer = FindLayer(uuid);
   return layer ? Layers.GetIndex(layer) : 0;

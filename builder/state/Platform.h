@@ -47,9 +47,10 @@ class CPlatform : public CStateClass {
   const CLayer* GetPreviousLayer(const CLayer&) const;  ///< the one below
 
   std::vector<const CModel*> FindModelsByFilePath(const QString&) const;
-  size_t GetLayerIndex(const QUuid&) const;  ///< 0 for an unknown layer
-  QUuid GetLayerUUID(int index) const;       ///< the invalid id outside the layers
-  QStringList GetModelPresetNames() const;   ///< the printer's, then "<Custom>"
+  std::vector<const CModel*> GetSelectedModels() const;  ///< in the order of `Models`
+  size_t GetLayerIndex(const QUuid&) const;              ///< 0 for an unknown layer
+  QUuid GetLayerUUID(int index) const;                   ///< the invalid id outside the layers
+  QStringList GetModelPresetNames() const;               ///< the printer's, then "<Custom>"
 
   /// What became of a model: it is null when the operation failed, and the message says why.
   struct SModelResult {
@@ -97,6 +98,9 @@ class CPlatform : public CStateClass {
   bool SetName(const QString&);  ///< false for an empty one
   /// Every layer gets the printer's layer properties in place of its own.
   void SetPrinter(const CPrinter&);
+
+  /// The operator looks at what will be printed, and can change nothing.
+  bool IsPreview() const { return GUI.Settings->Get(VNB::GUISettings::View::Preview); }
 
   bool CanCropBaseplate() const;
   bool CanUncropBaseplate() const;

@@ -265,3 +265,52 @@ TEST_F(Actions, LeaveClosedPlatformsAlone) {
   EXPECT_EQ(Platform().GetWorkingLayer(), &Platform().Layers[0]);
   EXPECT_TRUE(State()->BuildFactory.BuildTemplateMaterials->empty()) << "another printer, another material";
 }
+
+// A model that the operator has turned, and whose supports are gone, shows what an edit does anew.
+TEST_F(Actions, AnEditOrientsAndSupportsAnewWhereItsKeyAsksForIt) {
+  namespace Keys = VNB::ModelProperties;
+  State().Modify([&](CVNBState& state) {
+    CPrinter& printer = state.FindPlatform(platform)->Printer;
+    printer.GetOrAddModelPreset("Thick").Properties.Modify().Set(Keys::Supports::ThicknessAtModel, 0.9f);
+  });
+  struct SCase {
+    QStringView key;  // none: the value is a preset to choose
+    CbVariant value;
+    bool isOriented, isSupported;
+    const char* preset;
+  };
+  const SCase cases[] = {{Keys::Orientation::Strategy, QString("MinimumArea"), true, true, "<Custom>"},
+                         {Keys::Orientation::VerticalOffset, 5.f, false, false, "<Custom>"},
+                         {Keys::Supports::Type, QString("SlopedCrossPillar"), false, true, "<Custom>"},
+                         {Keys::Supports::MinimumDistance, 2.f, false, true, "<Custom>"},
+                         {Keys::Supports::MinimumDistance, 5.f, false, true, "<Default>"},
+                         {Keys::Supports::AddWithinCavity, true, false, true, "<Custom>"},
+                         {Keys::Supports::ThicknessAtModel, 0.9f, false, false, "Thick"},
+                         {Keys::Label::Type, QString("LastTwoDigits"), false, false, "<Custom>"},
+                         {{}, QString("Thick"), true, true, "Thick"}};
+  for (const SCase& test : cases) {
+    SCOPED_TRACE(test.key.toString().toStdString());
+    Add({MakeFile("edited"), MakeFile("other")});
+    const QUuid id = Find("edited");
+    const CModel& model = *Platform().FindModel(id);
+    const KvTransformation tilt(CbMatrix4Rf::CreateRotation({1, 0, 0}, 0.5f));
+    using EOperation = CSetModelsTransformationAction::EOperation;
+    State().Execute(CSetModelsTransformationAction{platform, {{id, EOperation::SetOrientation, tilt}}});
+    State().Modify([&](CVNBState& state) { state.FindPlatform(platform)->FindModel(id)->Supports.Modify().clear(); });
+    const float tiltedHeight = model.GetBoundingBox().GetSize().z;
+
+    if (test.key.isEmpty()) {
+      State().Execute(CChangePresetOfModelsAction{platform, {id}, test.value.ConvertTo<QString>()});
+    } else {
+      KvPropletData edit;
+      edit.SetValue(test.key, test.value);
+      State().Execute(CChangePropertiesOfModelsAction{platform, {id}, edit});
+      EXPECT_EQ(model.Properties->GetVariant(test.key), test.value);
+    }
+    EXPECT_EQ(std::abs(model.GetBoundingBox().GetSize().z - tiltedHeight) > 0.01f, test.isOriented);
+    EXPECT_EQ(!model.Supports->empty(), test.isSupported);
+    EXPECT_EQ(model.Preset, test.preset);
+    EXPECT_EQ(Platform().FindModel(Find("other"))->Preset, "<Default>");
+    State().Execute(CRemoveModelsAction{platform, {id, Find("other")}});
+  }
+}
