@@ -77,6 +77,18 @@ void KvMeshOperator::checkElementSize(size_t size) const {
   }
 }
 
+void KvMeshOperator::growDirtyVertices() const {
+  if (getUpdateMode() != Kv3DView::EMeshUpdateMode::Update) return;
+  KvMeshVertexBitArray& dirty = getMesh().GetDirtyVertexBits();
+  const KvMeshVertexBitArray before = dirty;
+  for (const auto& [a, b, c] : getTriangulation().GetTriangles()) {
+    if (!before.Get(a) && !before.Get(b) && !before.Get(c)) continue;
+    dirty.Set(a);
+    dirty.Set(b);
+    dirty.Set(c);
+  }
+}
+
 void KvMeshOperator::Serialize(CbStreamWriteBinary& stream) const {
   stream.WriteVersion(0);
   stream.Write(static_cast<uint32_t>(accesses_.size()));

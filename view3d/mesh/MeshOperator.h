@@ -155,6 +155,9 @@ class KvMeshOperator : public IObject {
   void addElementAccess(EAccessType type, const Graphics::CVertexElement& element);
   /// For operators that write values of one size into one element: throws CbException when the element has another.
   void checkElementSize(size_t size) const;
+  /// For values that depend on all triangles around their vertex: in an update, every vertex that shares a triangle
+  /// with a changed one counts as changed too.
+  void growDirtyVertices() const;
   const Geometry::CTriangulation& getTriangulation() const { return *triangulation_; }
   KvMesh& getMesh() const { return *mesh_; }
   Kv3DView::EMeshUpdateMode getUpdateMode() const { return updateMode_; }

@@ -106,20 +106,6 @@ void KvMeshOperatorNormal::smoothFaceNormals() {
   }
 }
 
-// A normal depends on all triangles around its vertex, so in an update whoever shares a triangle with a changed vertex
-// changes too.
-void KvMeshOperatorNormal::growDirtyVertices() const {
-  if (getUpdateMode() != Kv3DView::EMeshUpdateMode::Update) return;
-  KvMeshVertexBitArray& dirty = getMesh().GetDirtyVertexBits();
-  const KvMeshVertexBitArray before = dirty;
-  for (const auto& [a, b, c] : getTriangulation().GetTriangles()) {
-    if (!before.Get(a) && !before.Get(b) && !before.Get(c)) continue;
-    dirty.Set(a);
-    dirty.Set(b);
-    dirty.Set(c);
-  }
-}
-
 // Normals of one vertex
 
 void KvMeshOperatorNormal::writeNormal(uint32_t vertex, const CbVector3f& normal) const {

@@ -50,7 +50,6 @@ class KvMeshOperatorNormal : public KvMeshOperator {
   void computeVertexNormals();
   void smoothVertexNormals();
   void smoothFaceNormals();
-  void growDirtyVertices() const;
   void writeNormal(uint32_t vertex, const CbVector3f& normal) const;
 
   bool flat_ = false;
