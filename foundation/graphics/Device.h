@@ -32,6 +32,9 @@ struct CViewport {
 
   /// The clip position of a point that is given in pixels from the viewport's top left.
   CbVector4f PixelToClip(const CbVector2f& pixel, float depth) const;
+  /// The size of the smallest target that holds all of it. There a fragment finds its texel at its window position.
+  uint32_t GetTargetWidth() const { return static_cast<uint32_t>(x + width); }
+  uint32_t GetTargetHeight() const { return static_cast<uint32_t>(y + height); }
   bool operator==(const CViewport&) const = default;
 };
 

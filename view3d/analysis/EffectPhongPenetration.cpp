@@ -139,9 +139,10 @@ void KvEffectPhongPenetration::DrawShader(Graphics::CDevice& device, KvSceneObje
     return draw(*isInside == (mode_ == EPenetrationMode::Inside));
   }
   // The steps below need a stencil and the object's depths. Of a renderer's passes only those of a single layer have
-  // both.
+  // both, and the plain pass for what is drawn opaque.
   if (KvEffectTransparency* const renderer = GetSceneGraph()->GetTransparencyManager()->GetTransparencyEffect();
-      renderer && renderer->IsDrawing() && !renderer->RequestLayerStencil()) {
+      renderer && renderer->IsDrawing() && !(renderer->IsPlainPass() && phong->IsOpaque()) &&
+      !renderer->RequestLayerStencil()) {
     return draw(false);
   }
 

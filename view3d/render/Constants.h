@@ -12,4 +12,10 @@ inline CbVector4f RGBAToVector4(KvColorRGBA color) {
 }
 inline CbVector3f RGBToVector3(KvColorRGBA color) { return RGBAToVector4(color).GetXYZ(); }
 
+/// Brings the length of a range of values to 1. An empty range counts as a tiny one.
+inline float GetRangeScale(float min, float max) {
+  constexpr float c_tiny = 1e-20f;
+  return 1 / (max == min ? c_tiny : max - min);
+}
+
 }  // namespace Kv3DView

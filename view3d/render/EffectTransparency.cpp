@@ -48,9 +48,7 @@ void KvEffectTransparency::BindTo(CDevice& device, CEffect& effect) {
 }
 
 void KvEffectTransparency::prepareTargets(CDevice& device) {
-  const CViewport viewport = device.GetViewport();
-  const auto width = static_cast<uint32_t>(viewport.x + viewport.width);
-  const auto height = static_cast<uint32_t>(viewport.y + viewport.height);
+  const uint32_t width = device.GetViewport().GetTargetWidth(), height = device.GetViewport().GetTargetHeight();
   if (width == width_ && height == height_) return;
   discardTargets();
   createTargets(device, width, height);
