@@ -98,7 +98,8 @@ bool KvEffectLit::setTransparencyConstants(Graphics::CDevice& device, const KvSh
                                            std::string& technique) {
   if (!MayBeTransparent(property)) return true;
   const std::shared_ptr<KvTransparencyManager>& manager = GetSceneGraph()->GetTransparencyManager();
-  KvEffectTransparency* const transparency = manager ? manager->GetTransparencyEffect() : nullptr;
+  if (manager->IsBlendingDeferred()) return true;
+  KvEffectTransparency* const transparency = manager->GetTransparencyEffect();
   if (!transparency || !transparency->IsDrawing()) {
     device.SetBlend(Graphics::CBlendStateDesc::CreateAlphaBlending());
     return true;

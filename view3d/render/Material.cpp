@@ -69,6 +69,10 @@ std::shared_ptr<KvShaderProperty> KvMaterial::GetProperty(uint32_t attribute) co
   return Find(properties_, attribute);
 }
 
+bool KvMaterial::IsDrawnOpaque(const KvShaderProperty& property, const KvSceneObject& object) {
+  return property.IsOpaque() && !(property.UsesVertexColorAlpha() && object.HasVertexColors());
+}
+
 int32_t KvMaterial::Draw(Graphics::CDevice& device, KvSceneObject& object, bool transparentPass) {
   const KvSceneObject::KvAttributes& attributes = object.GetAttributes();
   if (attributes.GetAttributeList().empty()) {
@@ -95,8 +99,7 @@ void KvMaterial::drawAttribute(uint32_t attribute, Graphics::CDevice& device, Kv
   if (!property) property = graph->GetDefaultProperty(object.GetCurrentState());
   if (!shader || !property) return;
 
-  const bool isOpaque = property->IsOpaque() && !(property->UsesVertexColorAlpha() && object.HasVertexColors());
-  if (isOpaque == transparentPass || !property->IsVisible()) return;
+  if (IsDrawnOpaque(*property, object) == transparentPass || !property->IsVisible()) return;
 
   // Again for each attribute, because effects change them.
   object.GetRenderStates().Enable(device);

@@ -38,6 +38,8 @@ class KvMaterial : public KvObserver {
   uint32_t GetPropertyCount() const { return static_cast<uint32_t>(properties_.size()); }
   uint32_t GetDefaultAttribute() const { return defaultAttribute_; }
 
+  /// Whether an attribute of the object with that property belongs to the opaque pass.
+  static bool IsDrawnOpaque(const KvShaderProperty& property, const KvSceneObject& object);
   /// Draws the object's attributes by their priority: in the one pass those that are opaque, in the other the rest.
   int32_t Draw(Graphics::CDevice& device, KvSceneObject& object, bool transparentPass);
 

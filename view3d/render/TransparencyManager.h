@@ -34,6 +34,11 @@ class KvTransparencyManager : public KvObserver {
   ETransparencyRenderer GetTransparencyRenderer() const { return renderer_; }
   KvEffectTransparency* GetTransparencyEffect() const { return effect_; }
 
+  /// For effects that shade objects into a target of their own and blend that themselves. Meanwhile lit effects write
+  /// a transparent surface's colour and alpha as they are, in whatever pass.
+  void SetBlendingDeferred(bool deferred) { isBlendingDeferred_ = deferred; }
+  bool IsBlendingDeferred() const { return isBlendingDeferred_; }
+
   int32_t Draw(Graphics::CDevice& device, KvSceneObject& object);
 
   /// When the effect was destroyed from outside, the renderer is None.
@@ -50,4 +55,5 @@ class KvTransparencyManager : public KvObserver {
   KvSceneGraph& sceneGraph_;
   ETransparencyRenderer renderer_;
   KvEffectTransparency* effect_ = nullptr;
+  bool isBlendingDeferred_ = false;
 };

@@ -1,0 +1,4 @@
+layout(std140, binding = 15) uniform cbPhongCSG {
+  mat4 matWorldViewProj;
+  float fUOffset, fVOffset, fZTolerance, fZShift;
+};
