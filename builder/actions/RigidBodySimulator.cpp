@@ -1,14 +1,20 @@
 #include "builder/actions/RigidBodySimulator.h"
 
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
+#include <exception>
+#include <mutex>
 #include <optional>
 #include <thread>
 
+#include "builder/actions/AuxiliaryDataActions.h"
+#include "builder/actions/Describe.h"
 #include "builder/actions/ModelActions.h"
 #include "builder/geometry/CollisionGeometry.h"
 #include "builder/state/PlatformTriangulator.h"
 #include "builder/state/VNBStateManager.h"
+#include "foundation/base/Failures.h"
 #include "foundation/physics/RigidBodySimulation.h"
 
 using Geometry::CTriangulation;
@@ -70,7 +76,7 @@ struct SResult {
 
 class CRigidBodySimulator::CWorker {
  public:
-  CWorker() : thread_([this] { run(); }) {}
+  CWorker() : thread_([this] { runGuarded(); }) {}
   ~CWorker() {
     {
       const std::lock_guard lock(mutex_);
@@ -92,8 +98,10 @@ class CRigidBodySimulator::CWorker {
     }
     news_.notify_all();
   }
+  /// Throws what has ended the thread.
   std::optional<SResult> TakeResult() {
     const std::lock_guard lock(mutex_);
+    if (failure_) std::rethrow_exception(failure_);
     return std::exchange(result_, std::nullopt);
   }
   bool IsBusy() const { return isBusy_; }
@@ -109,6 +117,7 @@ class CRigidBodySimulator::CWorker {
     bool isKeptInside = false;
   };
 
+  void runGuarded();
   void run();
   void adopt(SPicture);
   void updateGeometry(SBody&, const SModel&);
@@ -118,10 +127,11 @@ class CRigidBodySimulator::CWorker {
   void pick();
   void publish();
 
-  std::mutex mutex_;  // for the next five
+  std::mutex mutex_;  // for the next six
   std::condition_variable news_;
   std::optional<SPicture> picture_;
   std::optional<SResult> result_;
+  std::exception_ptr failure_;
   bool mustStop_ = false;
   std::atomic<bool> isBusy_ = true;
 
@@ -136,6 +146,12 @@ class CRigidBodySimulator::CWorker {
 
   std::thread thread_;  // last: it uses the others
 };
+
+/// An exception that left the thread would end the program, and all open documents with it.
+void CRigidBodySimulator::CWorker::runGuarded() try { run(); } catch (...) {
+  const std::lock_guard lock(mutex_);
+  failure_ = std::current_exception();
+}
 
 void CRigidBodySimulator::CWorker::run() {
   std::unique_lock lock(mutex_);
@@ -286,6 +302,7 @@ void CRigidBodySimulator::AttachPlatform(const QUuid& id) {
 
 bool CRigidBodySimulator::Start() {
   if (!worker_) worker_ = std::make_unique<CWorker>();
+  hasFailed_ = false;
   known_.clear();
   if (const CPlatform* platform = State()->FindPlatform(platform_)) mirror(*platform);
   return true;
@@ -299,6 +316,7 @@ void CRigidBodySimulator::Stop() {
 void CRigidBodySimulator::mirror(const CPlatform& platform) {
   constexpr float c_tolerance = 1e-3f;
   const CLayer* layer = platform.GetWorkingLayer();
+  if (hasFailed_ && picked_ != platform.Simulation.PickInformation->model) return void(Start());
   if (!worker_ || !layer) return;
   SPicture picture{.number = ++picture_,
                    .layer = layer->UUID,
@@ -340,20 +358,31 @@ void CRigidBodySimulator::mirror(const CPlatform& platform) {
 bool CRigidBodySimulator::Synchronize() {
   if (!worker_) return false;
   const bool isBusy = worker_->IsBusy();  // before the result: the last one is never missed
-  const std::optional<SResult> result = worker_->TakeResult();
+  std::optional<SResult> result;
+  try {
+    result = worker_->TakeResult();
+  } catch (const std::exception& failure) {
+    worker_.reset();
+    hasFailed_ = true;
+    ShowError(Explain("The collision simulation has stopped. It starts again when a model is grabbed.", failure));
+    return false;
+  }
   const CPlatform* platform = State()->FindPlatform(platform_);
   if (!result || !platform) return isBusy;
 
   constexpr float c_tolerance = 1e-4f;
   CSynchronizeSimulatedModelsAction action{platform_, {}};
   std::set<QUuid> colliding;
-  bool hasMoved = false;
+  bool hasMoved = false, hasNewGeometry = false;
+  const auto keep = [&](auto& cache, const auto& geometry) {
+    hasNewGeometry |= std::exchange(cache, geometry) != geometry;
+  };
   for (const auto& [id, motion, isColliding, geometry] : result->models) {
     const CModel* model = platform->FindModel(id);
     const auto known = known_.find(id);
-    // Who was moved by others since the simulation looked, stays where they put it.
+    // A model that an action has moved since this result was computed stays where it is.
     if (!model || known == known_.end() || known->second.movedIn > result->picture) continue;
-    model->GetCollisionGeometryCache() = geometry;
+    keep(model->GetCollisionGeometryCache(), geometry);
     const bool isMoving = !IsEqual(known->second.motion, motion, c_tolerance);
     if (isColliding) colliding.insert(id);
     if (!isMoving && !isColliding) continue;
@@ -361,8 +390,10 @@ bool CRigidBodySimulator::Synchronize() {
     known->second.motion = motion;
     action.entries.push_back({id, KvTransformation(motion), isColliding});
   }
-  if (const CLayer* layer = platform->FindLayer(result->layer)) layer->GetCollisionGeometryCache() = result->obstacles;
-  platform->GetCollisionGeometryCache() = result->walls;
+  if (const CLayer* layer = platform->FindLayer(result->layer))
+    keep(layer->GetCollisionGeometryCache(), result->obstacles);
+  keep(platform->GetCollisionGeometryCache(), result->walls);
+  if (hasNewGeometry) State().Dispatch(MakeRefreshAuxiliaryDataAction(platform_));  // the caches have no hash
 
   const CSimulation::SStatus& status = platform->Simulation.Status;
   if (status.sleeping != result->status.sleeping || status.collisionDetection != result->status.collisionDetection)

@@ -23,7 +23,8 @@ class CRigidBodySimulator {
   bool Start();
   /// Returns once the thread has ended, which takes one step at most. Afterwards it follows no platform.
   void Stop();
-  /// Hands the new poses to the state. True while the simulation runs: come back soon.
+  /// Hands the new poses to the state. True while the simulation runs: come back soon. When the thread has failed,
+  /// the operator is told, and the simulation rests until he grabs a model.
   bool Synchronize();
 
  private:
@@ -42,4 +43,5 @@ class CRigidBodySimulator {
   QUuid picked_;
   CbVector3f grabbed_;  // the place on the picked model, as seen from its initial transformation
   std::unique_ptr<CWorker> worker_;
+  bool hasFailed_ = false;
 };

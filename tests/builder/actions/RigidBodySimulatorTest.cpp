@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <chrono>
 #include <cmath>
+#include <cstdlib>
+#include <new>
 #include <thread>
 
 #include "builder/actions/ModelActions.h"
@@ -12,6 +15,18 @@
 #include "builder/state/VNBStateManager.h"
 #include "tests/support/GuiApplication.h"
 #include "tests/support/Meshes.h"
+#include "tests/support/TestOperator.h"
+
+#ifndef __SANITIZE_ADDRESS__
+static std::atomic<bool> isMemoryShortOnWorkers = false;
+static const std::thread::id c_mainThread = std::this_thread::get_id();
+
+[[gnu::noinline]] void* operator new(size_t size) {
+  const bool isRefused = isMemoryShortOnWorkers && std::this_thread::get_id() != c_mainThread;
+  if (void* const memory = isRefused ? nullptr : std::malloc(size)) return memory;
+  throw std::bad_alloc();
+}
+#endif
 
 namespace {
 
@@ -126,3 +141,34 @@ TEST_F(RigidBodySimulator, StopsAtOnce) {
 }
 
 }  // namespace
+
+TEST_F(RigidBodySimulator, TellsTheViewsOfNewCollisionGeometry) {
+  const auto getTrigger = [&] { return State()->FindAuxiliaryPlatformData(platform)->RefreshTrigger.ComputeHash(); };
+  ASSERT_TRUE(Run([&] { return Platform().Simulation.Status->sleeping; }));
+  const CStateHash before = getTrigger();
+  const auto geometry = Platform().Models[0].GetCollisionGeometryCache();
+  State().Modify(
+      [&](CVNBState& state) { state.FindPlatform(platform)->Models[0].Triangulation = TestMeshes::MakeBall(4); });
+  ASSERT_TRUE(Run([&] { return Platform().Models[0].GetCollisionGeometryCache() != geometry; }));
+  EXPECT_NE(getTrigger(), before);
+}
+
+#ifndef __SANITIZE_ADDRESS__
+TEST_F(RigidBodySimulator, SurvivesAFailedAllocation) {
+  CTestOperator& user = CTestOperator::Install();
+  ASSERT_TRUE(Run([&] { return Platform().Simulation.Status->sleeping; }));
+  isMemoryShortOnWorkers = true;
+  SetMode("Simulate");
+  EXPECT_TRUE(Run([&] { return !user.texts.isEmpty(); }));
+  isMemoryShortOnWorkers = false;
+  EXPECT_TRUE(user.texts.value(0).endsWith("There is not enough memory."));
+
+  State().Modify([&](CVNBState& state) {
+    CPlatform& p = *state.FindPlatform(platform);
+    p.Simulation.PickInformation = CSimulation::SPickInformation{p.Models[0].UUID, {30, 25, 8}, {0, 0, -1}};
+  });
+  EXPECT_TRUE(Run([&] { return GetDistance() > 9; })) << "it pushes the models apart again";
+  EXPECT_EQ(user.texts.size(), 1);
+  SetOperator(nullptr);
+}
+#endif
