@@ -79,9 +79,9 @@ class CNestingShape {
   /// The penetration depth of a point, with its gradient; 0 outside.
   float GetDepth(float x, float y, int section, CbVector2f& slope) const {
     const float u = (x - origin_.x) * inverseCell_, v = (y - origin_.y) * inverseCell_;
-    if (!(u >= 0 && v >= 0 && section < sections_)) return 0;
+    // Compared as floats: a point far away does not fit into an int.
+    if (!(u >= 0 && v >= 0 && u < float(width_ - 1) && v < float(height_ - 1) && section < sections_)) return 0;
     const int i = int(u), j = int(v);
-    if (i >= width_ - 1 || j >= height_ - 1) return 0;
     const float fu = u - float(i), fv = v - float(j);
     const float* f = &depth_[size_t((section * height_ + j) * width_ + i)];
     const float *g = f + width_, low = f[0] + (f[1] - f[0]) * fu, high = g[0] + (g[1] - g[0]) * fu;

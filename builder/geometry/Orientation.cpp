@@ -23,7 +23,8 @@ constexpr int c_directions = 240;       // about 12 degrees apart over the whole
 constexpr int c_directionsOfCap = 60;
 constexpr size_t c_finalists = 4;
 constexpr float c_needsSupport = 0.7071f;  // a surface flatter than 45 degrees prints into the air
-constexpr float c_cell = 0.5f;             // mm, of the shadow
+constexpr float c_finestCell = 0.5f;       // mm, of the shadow
+constexpr float c_mostCellsInRadius = 80;  // larger models get larger cells, or they would take minutes
 constexpr float c_maximumTilt = c_pi / 6;
 
 /// What a pose costs; smaller is better everywhere.
@@ -43,6 +44,7 @@ class CPoseJudge {
     const auto properties = ComputeMassProperties(mesh_);
     centre_ = properties ? properties->centre : ComputeBoundingBox(mesh_).GetCenter();
     for (const CbVector3f& p : mesh_.GetPositions()) radius_ = std::max(radius_, (p - centre_).Length());
+    cell_ = std::max(c_finestCell, radius_ / c_mostCellsInRadius);
   }
 
   /// `up` is the direction of the mesh that points upwards in the pose.
@@ -70,7 +72,7 @@ class CPoseJudge {
  private:
   SPose judge(const CbVector3f& up) const {
     const CbMatrix4Rf turn = CbMatrix4Rf::CreateRotationFromTo(up, {0, 0, 1});
-    const float border = radius_ + c_cell;
+    const float border = radius_ + cell_;
     std::vector<CbVector3f> points;
     points.reserve(mesh_.GetVertexCount());
     float lowest = std::numeric_limits<float>::max(), highest = -lowest;
@@ -78,10 +80,10 @@ class CPoseJudge {
       const CbVector3f q = turn.TransformDirection(p - centre_);
       lowest = std::min(lowest, q.z);
       highest = std::max(highest, q.z);
-      points.push_back({(q.x + border) / c_cell, (q.y + border) / c_cell, q.z});  // in cells
+      points.push_back({(q.x + border) / cell_, (q.y + border) / cell_, q.z});  // in cells
     }
 
-    const int size = int(2 * border / c_cell) + 1;
+    const int size = int(2 * border / cell_) + 1;
     constexpr float c_empty = 1e9f;
     KvField2D<float> bottom(size, size, c_empty);
     std::vector<const CTriangulation::Triangle*> undercut;
@@ -89,7 +91,7 @@ class CPoseJudge {
       const CbVector3f &a = points[t[0]], &b = points[t[1]], &c = points[t[2]];
       bottom.VisitTriangle(a, b, c, [](float& cell, float z) { cell = std::min(cell, z); });
       const CbVector3f normal = Cross(b - a, c - a);
-      const CbVector3f inSpace{normal.x, normal.y, normal.z * c_cell};  // x and y count in cells
+      const CbVector3f inSpace{normal.x, normal.y, normal.z * cell_};  // x and y count in cells
       if (inSpace.z < -c_needsSupport * inSpace.Length()) undercut.push_back(&t);
     }
 
@@ -113,22 +115,21 @@ class CPoseJudge {
     // The lowest cells are always supported, however steep they are.
     double carriers = double(pose.supported);
     for (size_t i = 0; i < bottom.GetValues().size(); ++i) {
-      if (bottom.GetValues()[i] > lowest + c_cell) continue;
+      if (bottom.GetValues()[i] > lowest + cell_) continue;
       x += double(i % size_t(size));
       y += double(i / size_t(size));
       ++carriers;
     }
-    const float px = (float(x / carriers) + 0.5f) * c_cell - border,
-                py = (float(y / carriers) + 0.5f) * c_cell - border;
-    if (carriers > 0) pose.lever = std::max(0.0f, std::hypot(px, py) - c_cell);  // the grid resolves no less
-    for (float* area : {&pose.shadow, &pose.supported, &pose.unreachable}) *area *= c_cell * c_cell;
+    const float px = (float(x / carriers) + 0.5f) * cell_ - border, py = (float(y / carriers) + 0.5f) * cell_ - border;
+    if (carriers > 0) pose.lever = std::max(0.0f, std::hypot(px, py) - cell_);  // the grid resolves no less
+    for (float* area : {&pose.shadow, &pose.supported, &pose.unreachable}) *area *= cell_ * cell_;
     return pose;
   }
 
   const SOrientationOptions options_;
   CTriangulation mesh_;
   CbVector3f centre_;
-  float radius_ = 0;
+  float radius_ = 0, cell_ = 0;
 };
 
 CbVector3f FindBestDirection(const CPoseJudge& judge, float maximumTilt) {
