@@ -3,6 +3,7 @@
 #include "builder/geometry/ModelFile.h"
 #include "builder/schemas/FileReferences.h"
 #include "builder/state/Records.h"
+#include "builder/state/StoredGeometry.h"
 #include "foundation/shapes/MeshAlgorithms.h"
 
 namespace Keys = VNB::LayerProperties::Baseplate;
@@ -29,7 +30,7 @@ bool CLayer::ReloadBaseplate() {
 
   Geometry::CTriangulation mesh;
   const QString path = ResolveBaseplateFilePath(Properties->Get(Keys::File));
-  if (!LoadModelFileDefault(path, mesh).success) return false;
+  if (!LoadModelFileDefault(path, mesh).success || !IsWithinReach(mesh)) return false;
   InitialBaseplateTriangulation = std::move(mesh);
   return true;
 }
@@ -73,14 +74,14 @@ void CLayer::Read(CbStreamReadBinary& stream) {
   Name = stream.Read<QString>();
   ReadProperties(stream, Properties);
 
-  auto initialBaseplate = stream.Read<CTriangulation>();
-  if (version >= 2) BaseplateTriangulation.Adopt(stream.Read<CTriangulation>());
-  auto croppedBaseplate = version >= 1 ? stream.Read<CTriangulation>() : CTriangulation();
+  auto initialBaseplate = ReadMesh(stream);
+  if (version >= 2) BaseplateTriangulation.Adopt(ReadMesh(stream));
+  auto croppedBaseplate = version >= 1 ? ReadMesh(stream) : CTriangulation();
   if (version >= 2) {
-    LabelTriangulation.Adopt(stream.Read<CTriangulation>());
-    ReferenceBlockTriangulation.Adopt(stream.Read<CTriangulation>());
-    ColumnShaftsTriangulation.Adopt(stream.Read<CTriangulation>());
-    ColumnArchesTriangulation.Adopt(stream.Read<CTriangulation>());
+    LabelTriangulation.Adopt(ReadMesh(stream));
+    ReadOrDropMesh(stream, ReferenceBlockTriangulation);
+    ReadOrDropMesh(stream, ColumnShaftsTriangulation);
+    ReadOrDropMesh(stream, ColumnArchesTriangulation);
   } else {
     Geometry::IdentifyNormalSets(initialBaseplate);
     Geometry::IdentifyNormalSets(croppedBaseplate);

@@ -1,9 +1,8 @@
 #include "builder/state/Model.h"
 
-#include <cmath>
-
 #include "builder/geometry/ModelFile.h"
 #include "builder/state/Records.h"
+#include "builder/state/StoredGeometry.h"
 #include "foundation/base/Text.h"
 #include "foundation/shapes/MeshAlgorithms.h"
 #include "foundation/shapes/SpatialIndex.h"
@@ -11,23 +10,6 @@
 ReactiveState::CStateHash Geometry::HashValue(const SSupportPoint& support) {
   return ReactiveState::Combine(support.position, support.direction, support.onModel);
 }
-
-namespace {
-
-CbVector3f ReadFiniteVector(CbStreamReadBinary& stream) {
-  const auto vector = stream.Read<CbVector3f>();
-  if (!std::isfinite(vector.x + vector.y + vector.z)) throw CbExceptionStream("A vector is not finite.");
-  return vector;
-}
-
-/// A flattened model cannot be worked with, and a mirrored one would be for the other ear.
-KvTransformation ReadPose(CbStreamReadBinary& stream) {
-  auto pose = stream.Read<KvTransformation>();
-  if (!(pose.GetMatrix().GetDeterminant() > 0)) throw CbExceptionStream("A model is flattened or mirrored.");
-  return pose;
-}
-
-}  // namespace
 
 KvBoundingBox3D CModel::GetBoundingBox() const {
   return box_.Get({Triangulation.ComputeHash(), Transformation.ComputeHash()},
@@ -86,8 +68,8 @@ void CModel::Write(CbStreamWriteBinary& stream) const {
   stream.Write(LinkedModelUUIDs.Get());
   stream.Write(Properties.Get());
   stream.Write(*Triangulation);
-  stream.Write(Transformation.Get());
-  stream.Write(InitialTransformation.Get());
+  WritePose(stream, Transformation);
+  WritePose(stream, InitialTransformation);
   stream.Write(static_cast<uint32_t>(Supports->size()));
   for (const SSupport& support : Supports.Get()) {
     stream.Write(support.position);
@@ -111,7 +93,7 @@ void CModel::Read(CbStreamReadBinary& stream) {
   if (version < 6) stream.Read<uint32_t>();
   ReadProperties(stream, Properties);
 
-  auto mesh = stream.Read<Geometry::CTriangulation>();
+  auto mesh = ReadMesh(stream);
   if (version < 6) Geometry::IdentifyNormalSets(mesh);
   if (version < 4) Geometry::CenterTriangulation(mesh);
   Triangulation = std::move(mesh);
@@ -121,10 +103,10 @@ void CModel::Read(CbStreamReadBinary& stream) {
   std::vector<SSupport> supports;
   for (uint32_t count = stream.Read<uint32_t>(); count > 0; --count) {
     SSupport& support = supports.emplace_back();
-    support.position = ReadFiniteVector(stream);
-    support.direction = version >= 1 ? ReadFiniteVector(stream) : CbVector3f(0, 0, -1);
+    support.position = ReadVector(stream);
+    support.direction = version >= 1 ? ReadVector(stream) : CbVector3f(0, 0, -1);
     support.onModel = stream.Read<bool>();
   }
   Supports = std::move(supports);
-  if (version >= 6) SupportsTriangulation.Adopt(stream.Read<Geometry::CTriangulation>());
+  if (version >= 6) SupportsTriangulation.Adopt(ReadMesh(stream));
 }

@@ -3,6 +3,7 @@
 
 #include "builder/state/Platform.h"
 #include "builder/state/Records.h"
+#include "builder/state/StoredGeometry.h"
 #include "foundation/base/DeflateDevice.h"
 #include "foundation/shapes/MeshAlgorithms.h"
 
@@ -49,7 +50,7 @@ void CPlatform::ReadFile(QIODevice& file) {
   ReadElements(stream, Models);
   SelectedModelUUIDs = stream.Read<std::set<QUuid>>();
   if (version <= 1) {
-    auto referenceBlock = stream.Read<Geometry::CTriangulation>();
+    auto referenceBlock = ReadMesh(stream);
     Geometry::IdentifyNormalSets(referenceBlock);
     for (CLayer& layer : Layers) layer.ReferenceBlockTriangulation.Adopt(referenceBlock);
   }

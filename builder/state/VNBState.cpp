@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "builder/state/NamedElements.h"
+#include "foundation/base/Failures.h"
 #include "foundation/base/FileSystem.h"
 #include "foundation/base/Text.h"
 
@@ -21,8 +22,8 @@ bool ReadFrom(const QString& path, const std::function<void(QIODevice&)>& read, 
     read(file);
   } catch (const CbExceptionWrongFileVersion&) {
     error = c_NEWER_VERSION;
-  } catch (const std::exception&) {
-    error = c_INVALID_CONTENT;
+  } catch (const std::exception& failure) {
+    error = Text("%s\n%s", c_INVALID_CONTENT, GetReason(failure));
   }
   return error.isEmpty();
 }

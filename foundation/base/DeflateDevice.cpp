@@ -13,6 +13,7 @@ namespace {
 constexpr qsizetype c_bufferSize = 65536;
 constexpr qsizetype c_partSize = 1 << 19;
 constexpr qsizetype c_windowSize = 32768;  // how far back compressed data can refer
+constexpr uLong c_freelyInflated = 16 << 20, c_largestRatio = 30;
 }  // namespace
 
 CbDeflateDevice::CbDeflateDevice(QIODevice& target, int level) : target_(target), level_(level) {
@@ -132,6 +133,9 @@ qint64 CbInflateDevice::readData(char* data, qint64 size) {
     const uInt room = zlib_->avail_out;
     const int result = inflate(zlib_.get(), Z_NO_FLUSH);
     done += room - zlib_->avail_out;
+    if (zlib_->total_out > c_freelyInflated + c_largestRatio * zlib_->total_in) {
+      return fail("The compressed data is far too large.");
+    }
     if (result == Z_STREAM_END) {
       if (zlib_->avail_in > 0 || !source_.atEnd()) return fail("Something follows the compressed data.");
       ended_ = true;

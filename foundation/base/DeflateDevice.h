@@ -42,7 +42,8 @@ class CbDeflateDevice : public QIODevice {
 };
 
 /// Reads one zlib stream from another open device. Reading fails when the stream is damaged, ends early or when
-/// anything follows it. Ready for reading from the start.
+/// anything follows it, and when it inflates beyond all reason: to more than 16 MB plus 30 times the compressed bytes
+/// read so far (meshes reach about 3 times). Ready for reading from the start.
 class CbInflateDevice : public QIODevice {
  public:
   explicit CbInflateDevice(QIODevice& source);

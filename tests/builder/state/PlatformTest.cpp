@@ -329,16 +329,47 @@ TEST(PlatformFile, RefusesDamagedAndNewerFiles) {
   EXPECT_THROW(Read(read, MakeFile(4, [](auto&) {})), CbExceptionWrongFileVersion);
 }
 
-TEST(PlatformFile, RefusesFlattenedAndMirroredModels) {
+TEST(PlatformFile, RefusesWhatNoPlatformCanHold) {
+  const auto pose = [](const CbMatrix4Rf& matrix) {
+    return [=](CPlatform& p) { p.Models[0].Transformation = KvTransformation(matrix); };
+  };
+  const Geometry::CTriangulation huge = TestMeshes::MakeBox({}, {1, 1e19f, 1});
+  const std::pair<const char*, std::function<void(CPlatform&)>> cases[] = {
+      {"flattened", pose(CbMatrix4Rf::CreateScaling({1, 1, 0}))},
+      {"mirrored", pose(CbMatrix4Rf::CreateScaling({-1, 1, 1}))},
+      {"scaled", pose(CbMatrix4Rf::CreateScaling({1, 1.01f, 1}))},
+      {"sheared", pose(CbMatrix4Rf::CreateFromRows({1, 0, 0}, {0.6f, 0.8f, 0}, {0, 0, 1}))},
+      {"model", [&](CPlatform& p) { p.Models[0].Triangulation = huge; }},
+      {"pillars", [&](CPlatform& p) { p.Models[0].SupportsTriangulation = huge; }},
+      {"baseplate", [&](CPlatform& p) { p.Layers[0].InitialBaseplateTriangulation = huge; }},
+      {"support",
+       [](CPlatform& p) {
+         p.Models[0].Supports = {{{0, 0, 1e6f}, {0, 0, -1}, false}};
+       }},
+      {"direction",
+       [](CPlatform& p) {
+         p.Models[0].Supports = {{{0, 0, 0}, {0, 1e19f, -1}, false}};
+       }},
+      {"inflates", [](CPlatform& p) { p.Name = QString(24 << 20, 'x'); }},
+  };
   CFiles files;
-  CPlatform platform;
-  platform.AddLayer(0);
-  AddModel(platform, files.Get("a"));
-  for (const CbVector3f& scaling : {CbVector3f(1, 1, 0), CbVector3f(-1, 1, 1)}) {
-    platform.Models[0].Transformation.Modify().SetScaling(scaling);
-    CPlatform read;
-    EXPECT_THROW(Read(read, Write(platform)), CbExceptionStream) << scaling.x << " " << scaling.z;
+  for (const auto& [name, damage] : cases) {
+    CPlatform platform, read;
+    platform.AddLayer(0);
+    AddModel(platform, files.Get("a"));
+    damage(platform);
+    EXPECT_THROW(Read(read, Write(platform)), CbExceptionStream) << name;
   }
+}
+
+TEST(PlatformFile, ReadsTheExtremesThatAnOperatorCanReach) {
+  CFiles files;
+  CPlatform platform, read;
+  platform.AddLayer(0).ReferenceBlockTriangulation = TestMeshes::MakeBox({}, {10, 10, 10'000});
+  AddModel(platform, files.Get("a"));
+  platform.Models[0].Transformation.Modify().SetTranslation({1e5f, 2, 3});
+  Read(read, Write(platform));
+  EXPECT_EQ(read.Models[0].Transformation->GetTranslation(), CbVector3f(5000, 2, 3));
 }
 
 TEST(PlatformFile, MendsReferencesToNothing) {

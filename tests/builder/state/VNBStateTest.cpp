@@ -98,10 +98,11 @@ TEST_F(VNBState, KnowsUnsavedChanges) {
 
 TEST_F(VNBState, TellsWhyADocumentCannotBeOpened) {
   WriteFile(folder.filePath("bad.vnb"), "VNB:PLATFORM");
-  for (const char* name : {"bad.vnb", "missing.vnb"}) {
+  for (const auto& [name, reason] :
+       {std::pair{"bad.vnb", "The data ends too early."}, {"missing.vnb", "No such file or directory"}}) {
     QString error;
     EXPECT_TRUE(state.LoadPlatform(folder.filePath(name), error).isNull());
-    EXPECT_EQ(error, "The content of the file is invalid.");
+    EXPECT_EQ(error, QString("The content of the file is invalid.\n") + reason);
   }
   EXPECT_EQ(state.Platforms.size(), 1u);
 }
