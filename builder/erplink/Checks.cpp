@@ -2,6 +2,7 @@
 
 #include <QFileInfo>
 #include <QRegularExpression>
+#include <climits>
 
 #include "builder/erplink/IssueTracker.h"
 #include "foundation/base/FileSystem.h"
@@ -19,6 +20,10 @@ QString ExpandEnvironment(const QString& path) {
 }
 
 bool CheckPath(const QString& path, CIssueTracker& issues) {
+  if (path.size() > PATH_MAX) {
+    constexpr qsizetype c_quoted = 60;
+    return issues.AddIssue(EIssueKind::InvalidPath, Text("The path '%s...' is too long.", path.left(c_quoted)));
+  }
   // A drive, or server and share: servers called "srv" or "media" have a folder of their name on every computer.
   static const QRegularExpression c_place("^([A-Za-z]:|//[^/]+(/[^/]+(?=/))?)");
   const QString expanded = KvFileSystem::InterpretEnvironment(path).replace('\\', '/');

@@ -8,7 +8,6 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
-#include <QRegularExpression>
 #include <QSaveFile>
 #include <QScopeGuard>
 #include <QStandardPaths>
@@ -138,21 +137,20 @@ void AppendFile(const QString& source, const QString& target) {
 }
 
 QString InterpretEnvironment(const QString& text) {
-  static const QRegularExpression c_name("%([^%]+)%");
-  QString result;
-  qsizetype end = 0;
-  for (QRegularExpressionMatch match = c_name.match(text); match.hasMatch(); match = c_name.match(text, end)) {
-    const QByteArray name = match.captured(1).toLocal8Bit();
-    result += QStringView(text).mid(end, match.capturedStart() - end);
-    if (qEnvironmentVariableIsSet(name.constData())) {
+  const QList<QStringView> pieces = QStringView(text).split(u'%');
+  QString result = pieces[0].toString();
+  for (qsizetype i = 1; i < pieces.size(); ++i) {
+    const QByteArray name = pieces[i].toLocal8Bit();
+    const bool isClosed = i + 1 < pieces.size();
+    if (isClosed && !name.isEmpty() && qEnvironmentVariableIsSet(name.constData())) {
       result += qEnvironmentVariable(name.constData());
-      end = match.capturedEnd();
-    } else {  // its second "%" may begin another name
-      result += u'%' + match.captured(1);
-      end = match.capturedEnd() - 1;
+      ++i;  // what follows the closing "%" is text
+    } else {
+      result += u'%';  // and the next "%" may begin another name
     }
+    result += pieces[i];
   }
-  return result + text.mid(end);
+  return result;
 }
 
 std::unique_ptr<QFile> OpenExclusively(const QString& path, QIODevice::OpenMode mode) {

@@ -90,6 +90,9 @@ TEST_F(Messages, ReadWhatAnEditorLeavesOfThem) {
 }
 
 TEST_F(Messages, SayWhyTheyCannotBeRead) {
+  const auto withCustomData = [](const QByteArray& data) -> QByteArray {
+    return "<message_resume_building><id/><custom_data>" + data + "</custom_data></message_resume_building>";
+  };
   const QByteArray job = "<message_start_building><id>1</id></message_start_building>";
   const struct {
     const char* version;
@@ -109,10 +112,17 @@ TEST_F(Messages, SayWhyTheyCannotBeRead) {
        "Multiple child nodes <id> within node <message_resume_building>. [InvalidNode]"},
       {"6.0", "<message_resume_building><id/><printer/></message_resume_building>",
        "The child node <printer> within node <message_resume_building> is unknown. [InvalidNode]"},
-      {"6.0",
-       "<message_resume_building><id/><custom_data>" + QByteArray("<a>").repeated(1000) +
-           QByteArray("</a>").repeated(1000) + "</custom_data></message_resume_building>",
+      {"6.0", withCustomData(QByteArray("<a>").repeated(1000) + QByteArray("</a>").repeated(1000)),
        "The node <custom_data> has more than 200 levels. [InvalidNode]"},
+      {"6.0",
+       withCustomData(QByteArray("<a>").repeated(199) + QByteArray("<b/>").repeated(50'000) +
+                      QByteArray("</a>").repeated(199)),
+       "The node <custom_data> has too many deeply nested nodes. [InvalidNode]"},
+      {"6.0", withCustomData("<größe><a b='1' c='' b='2'/></größe>"),
+       "The node <custom_data> holds a node with the same attribute twice. [InvalidNode]"},
+      {"6.0", withCustomData("<×/>"), "The node <custom_data> holds a node whose name is invalid. [InvalidNode]"},
+      {"6.0", withCustomData("<a b\xFF='1'/>"),
+       "The node <custom_data> holds an attribute whose name is invalid. [InvalidNode]"},
       {"5.0", job, "Mandatory child node <file> is missing within node <message_start_building>. [MissingNode]"},
       {"6.0", "<message_building_updated><id/><status><code>Finished</code></status></message_building_updated>",
        "The status code 'Finished' is unknown. [InvalidValue]"},

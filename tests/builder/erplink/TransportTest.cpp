@@ -127,6 +127,7 @@ TEST_F(Transport, KeepsRepliesThatNobodyTook) {
       {{{}, {}, "http://127.0.0.1:1/", {}}, "could not be sent to 'http://127.0.0.1:1/'. (7)"},
       {{{}, {}, {}, folder_.filePath("none/out.xml")}, "could not be appended to"},
       {{{}, {}, {}, "Q:\\out.xml"}, "'Q:\\out.xml' is on 'Q:'"},
+      {{{}, {}, {}, QString("%a").repeated(500'000)}, "%a%a...' is too long."},
       {{"Q:\\erp.exe", {}, {}, {}}, "'Q:\\erp.exe' is on 'Q:'"},
   };
   int count = 0;
