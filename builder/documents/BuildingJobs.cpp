@@ -27,12 +27,12 @@ void ShowIssues(const char* title, const CIssueTracker& issues) {
 
 // --- Answers ---
 
-/// Asks once a job: the context then no longer has the sender.
-bool MayStart(SMessageContext& context, const QString& program, const QString& sender) {
-  const QString text = Text(
-      "A job was received from '%s' over a connection that is not secure. It wants this program to be started:\n\n%s"
-      "\n\nDo you want to start it?",
-      sender, program);
+/// Asks once for each job: after a yes the context no longer names a sender.
+bool MayDeliver(SMessageContext& context, const SLocalDelivery& local, const QString& sender) {
+  QString text = Text("A job was received from '%s' over a connection that is not secure.\n\n", sender);
+  if (!local.command.isEmpty()) text += Text("It wants this program to be started:\n\n%s\n\n", local.command);
+  if (!local.file.isEmpty()) text += Text("It wants its replies to be appended to this file:\n\n%s\n\n", local.file);
+  text += "Do you want to allow this?";
   if (Operator().Ask(EIcon::Danger, c_sending, text, {EAnswer::Yes, EAnswer::No}) != EAnswer::Yes) return false;
   context.Sender.clear();
   return true;
@@ -49,13 +49,13 @@ std::shared_ptr<CMessageBuildingUpdated> MakeAnswer(CVNBDocumentContext& context
 
 bool Deliver(CVNBDocumentContext& context, const std::shared_ptr<CMessageBuildingUpdated>& message) {
   context.GetERPLinkStatus() = message->Status.Code;
-  const auto mayStart = [&](const QString& program, const QString& sender) {
-    return MayStart(context.GetMessageContext(), program, sender);
+  const auto mayDeliver = [&](const SLocalDelivery& local, const QString& sender) {
+    return MayDeliver(context.GetMessageContext(), local, sender);
   };
   CIssueTracker issues;
   bool isDelivered = false;
   Operator().RunBusy(c_sending, [&](CProgress&) {
-    isDelivered = SendMessages(context.GetResponseChannel(), {message}, mayStart, issues);
+    isDelivered = SendMessages(context.GetResponseChannel(), {message}, mayDeliver, issues);
   });
   if (!isDelivered) ShowIssues(c_sending, issues);
   return isDelivered;

@@ -21,8 +21,8 @@ struct SMessageContext {
   QString ApplicationId;  ///< "vns" in documents that were read, "vnb" in those written here
   QString Version;        ///< of the protocol
   QString Folder;         ///< of the file; empty for a message made in memory
-  /// The computer that sent it when anybody on the way could have changed it. Programs that such a message names are
-  /// started only when the operator agrees.
+  /// The computer that sent it when anybody on the way could have changed it. Programs and reply files that such a
+  /// message names are started and written only when the operator agrees.
   QString Sender;
 };
 

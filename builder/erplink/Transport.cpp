@@ -189,7 +189,7 @@ bool PostMessageFile(const QString& path, const QString& url, CIssueTracker& iss
   }
 }
 
-bool SendMessages(const SResponseChannel& channel, const CMessages& messages, const CMayStart& mayStart,
+bool SendMessages(const SResponseChannel& channel, const CMessages& messages, const CMayDeliver& mayDeliver,
                   CIssueTracker& issues) {
   if (channel.IsEmpty()) return true;
   const QString path = MakeReplyFilePath();
@@ -197,24 +197,24 @@ bool SendMessages(const SResponseChannel& channel, const CMessages& messages, co
     QFile::remove(path);
     return false;
   }
+  if (!CheckPath(channel.Application, issues) || !CheckPath(channel.File, issues)) return false;
+  const QString program = ExpandEnvironment(channel.Application);
+  const QString target = QFileInfo(KvFileSystem::FromForeign(channel.File)).absoluteFilePath();
+  const QString sender = messages.empty() ? QString() : messages.front()->Context.Sender;
+  // The arguments tell what an interpreter would do.
+  const SLocalDelivery local{.command = program.isEmpty() ? QString() : (program + ' ' + channel.Arguments).trimmed(),
+                             .file = target};
+  if (!sender.isEmpty() && !(program.isEmpty() && target.isEmpty()) && !mayDeliver(local, sender)) {
+    return issues.AddIssue(EIssueKind::ResponseChannelFailed,
+                           Text("The messages were not delivered, because you did not allow it to '%s'.", sender));
+  }
+
   if (!channel.Application.isEmpty()) {
-    const QString program = ExpandEnvironment(channel.Application);
-    const QString sender = messages.empty() ? QString() : messages.front()->Context.Sender;
-    if (!CheckPath(channel.Application, issues)) return false;
-    // The arguments tell what an interpreter would do.
-    const QString command = (program + ' ' + channel.Arguments).trimmed();
-    if (!sender.isEmpty() && !mayStart(command, sender)) {
-      return issues.AddIssue(
-          EIssueKind::ResponseChannelFailed,
-          Text("The application '%s' was not started, because you did not allow it to '%s'.", program, sender));
-    }
     const QStringList arguments = QProcess::splitCommand(channel.Arguments) << path;
     if (!StartApplication(program, arguments, QFileInfo(path).path(), issues)) return false;
   }
   if (!channel.URL.isEmpty() && !PostMessageFile(path, channel.URL, issues)) return false;
   if (!channel.File.isEmpty()) {
-    const QString target = KvFileSystem::FromForeign(channel.File);
-    if (!CheckPath(channel.File, issues)) return false;
     try {
       KvFileSystem::AppendFile(path, target);
     } catch (const CbExceptionStream& e) {

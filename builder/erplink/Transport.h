@@ -11,9 +11,13 @@
 /// delivered.
 namespace ERPLink {
 
-/// Whether a program may be started for a message that anybody between us and the sender could have written.
-/// @param program with its arguments
-using CMayStart = std::function<bool(const QString& program, const QString& sender)>;
+/// What a reply would do on this computer. Either may be empty.
+struct SLocalDelivery {
+  QString command;  ///< the program that is started, with its arguments
+  QString file;     ///< that the reply is appended to; the sender chooses a part of the reply's text
+};
+/// Whether that may be done for a message that anybody between us and the sender could have written.
+using CMayDeliver = std::function<bool(const SLocalDelivery&, const QString& sender)>;
 
 bool IsURL(const QString& source);
 /// For command lines: a URL stays as it is.
@@ -24,7 +28,7 @@ QString MakeAbsoluteSource(const QString& source);
 bool ReceiveMessages(const QString& source, QString& path, CMessages&, CIssueTracker&);
 /// Delivers the messages through everything that the channel names: first the program, then the web service, then the
 /// file. The first failure ends it. An empty channel wants nothing, which is no failure.
-bool SendMessages(const SResponseChannel&, const CMessages&, const CMayStart&, CIssueTracker&);
+bool SendMessages(const SResponseChannel&, const CMessages&, const CMayDeliver&, CIssueTracker&);
 
 // --- The single steps ---
 

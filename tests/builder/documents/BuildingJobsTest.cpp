@@ -140,7 +140,7 @@ TEST_F(BuildingJobs, AreRefusedWithAReason) {
   EXPECT_TRUE(DocumentTemplate().GetOpenDocuments().empty());
 }
 
-TEST_F(BuildingJobs, AreAnsweredWhateverKeepsTheirDocumentFromBeingMade) {
+TEST_F(BuildingJobs, AreAnsweredAfterAnUnexpectedException) {
   State().DispatchFunction([](CVNBState&) { throw std::runtime_error("No memory left."); });
   EXPECT_FALSE(Receive("6.0", MakeJob("start", "<id>1</id>")));
   EXPECT_TRUE(user.texts.join("").contains("No memory left. [ExecutionFailed]"));
@@ -149,14 +149,16 @@ TEST_F(BuildingJobs, AreAnsweredWhateverKeepsTheirDocumentFromBeingMade) {
   EXPECT_TRUE(QFile::exists(path_));
 }
 
-TEST_F(BuildingJobs, AskOnceForAStrangersProgram) {
+TEST_F(BuildingJobs, AskOnceForAStrangersProgramAndFile) {
   CVNBDocumentContext context = MakeContext("4711");
   context.GetMessageContext() = {"vnb", "6.0", {}, "erp.lab"};
   context.GetResponseChannel().Application = "/bin/true";
+  context.GetResponseChannel().File = replies_;
   user.answer = EAnswer::No;
   EXPECT_FALSE(SendBuildingFailed(context));
   ASSERT_EQ(user.texts.size(), 2);  // the question, then what comes of the answer
-  EXPECT_TRUE(user.texts[0].contains("'erp.lab'") && user.texts[0].contains("/bin/true"));
+  EXPECT_TRUE(user.texts[0].contains("'erp.lab'") && user.texts[0].contains("/bin/true") &&
+              user.texts[0].contains(replies_));
   user.answer = EAnswer::Yes;
   for (int i = 0; i < 3; ++i) EXPECT_TRUE(SendBuildingFailed(context));
   EXPECT_EQ(user.texts.size(), 3);

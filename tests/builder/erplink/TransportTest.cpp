@@ -31,16 +31,16 @@ class Transport : public testing::Test {
   Transport() { qputenv("XDG_DATA_HOME", folder_.filePath("the data").toUtf8()); }
   ~Transport() override { qputenv("XDG_DATA_HOME", oldFolder_); }
 
-  bool Send(const SResponseChannel& channel, const QString& sender = {}, bool mayStart = false) {
+  bool Send(const SResponseChannel& channel, const QString& sender = {}, bool mayDeliver = false) {
     const auto message = std::make_shared<CMessageBuildingUpdated>(SMessageContext{"vnb", "6.0", {}, sender});
     message->ID = "4711";
     message->Status.Code = EStatusCode::Opened;
     issues_.Clear();
     return SendMessages(
         channel, {message},
-        [&](const QString& program, const QString& computer) {
-          asked_ = program + " for " + computer;
-          return mayStart;
+        [&](const SLocalDelivery& local, const QString& computer) {
+          asked_ = local.command + local.file + " for " + computer;
+          return mayDeliver;
         },
         issues_);
   }
@@ -84,7 +84,14 @@ TEST_F(Transport, StartsProgramsWithoutAShell) {
   EXPECT_FALSE(QFile::exists(folder_.filePath("never")));
 }
 
-TEST_F(Transport, AsksBeforeAStrangersProgramStarts) {
+TEST_F(Transport, AsksBeforeAStrangerStartsAProgramOrWritesAFile) {
+  const QString profile = folder_.filePath(".profile");
+  EXPECT_FALSE(Send({.File = folder_.filePath("replies/../.profile")}, "erp.lab"));
+  EXPECT_EQ(asked_, profile + " for erp.lab");
+  EXPECT_FALSE(QFile::exists(profile));
+  EXPECT_TRUE(Send({.File = profile}, "erp.lab", true));
+  EXPECT_TRUE(QFile::exists(profile));
+
   EXPECT_FALSE(Send({"/bin/true", "-c x", {}, {}}, "erp.lab"));
   EXPECT_EQ(asked_, "/bin/true -c x for erp.lab");
   EXPECT_TRUE(issues_.HasErrors());
