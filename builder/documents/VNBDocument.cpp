@@ -1,6 +1,8 @@
 #include "builder/documents/VNBDocument.h"
 
+#include <QFile>
 #include <QFileInfo>
+#include <algorithm>
 
 #include "builder/actions/Describe.h"
 #include "builder/actions/PlatformActions.h"
@@ -48,10 +50,30 @@ bool CVNBDocument::Save() {
   return mayReplace(path) && saveTo(path);
 }
 
-/// Any other file than its own may be another order's.
+/// The size and the last bytes, which hold the checksum of the whole content.
+QByteArray CVNBDocument::readFingerprint(const QString& path) {
+  constexpr qint64 c_length = 256;
+  QFile file(path);
+  if (!file.open(QIODevice::ReadOnly) || !file.seek(std::max<qint64>(0, file.size() - c_length))) return {};
+  return QByteArray::number(file.size()) + file.read(c_length);
+}
+
+bool CVNBDocument::isChangedByOthers() const {
+  const QByteArray present = readFingerprint(context_.GetFilePath(EFile::Document));
+  return !present.isEmpty() && present != fingerprint_;
+}
+
 bool CVNBDocument::mayReplace(const QString& path) const {
-  return (hasFile_ && path == context_.GetFilePath(EFile::Document)) ||
-         CFileSystemHelper::ReportPathStatus(CFileSystemHelper::CheckPath(path, true), path, true);
+  // Any other file than its own may be another order's.
+  if (!hasFile_ || path != context_.GetFilePath(EFile::Document)) {
+    return vns::CFileSystemHelper::ReportPathStatus(vns::CFileSystemHelper::CheckPath(path, true), path, true);
+  }
+  if (!isChangedByOthers()) return true;
+  const QString text = Text(
+      "Somebody else has changed this document since it was opened or saved here:\n\n%s\n\nDo you want to replace it? "
+      "Those changes will be lost.",
+      path);
+  return Operator().Ask(EIcon::Danger, "VNBuilder", text, {EAnswer::Yes, EAnswer::No}) == EAnswer::Yes;
 }
 
 bool CVNBDocument::SaveAs(const QString& path) {
@@ -72,6 +94,7 @@ bool CVNBDocument::saveTo(const QString& path) {
     context_.SetFilePath(EFile::Document, path);
   }
   hasFile_ = true;
+  fingerprint_ = readFingerprint(path);
   if (isJob()) {
     CExportOptions saved;
     saved.DocumentPath = path;
@@ -99,10 +122,10 @@ std::unique_ptr<CExportOptions> CVNBDocument::MakeExportOptions() const {
   options->GenerateReportPDF = preferences.GeneratePlatformReportPDF || !job.ReportPDFFile.isEmpty();
   options->ReportPDFPath = context_.GetFilePath(EFile::ReportPDF);
   options->OpenReportPDF = preferences.OpenPlatformReportPDF.Get();
-  options->SaveDocument = lastUsed.Get(LastUsedValues::SaveDocumentAfterExport);
+  options->SaveDocument = isJob() || lastUsed.Get(LastUsedValues::SaveDocumentAfterExport);
   options->DocumentPath = context_.GetFilePath(EFile::Document);
   if (hasFile_) options->OpenDocumentPath = options->DocumentPath.Get();
-  options->CloseDocument = lastUsed.Get(LastUsedValues::CloseDocumentAfterExport);
+  options->CloseDocument = isJob() || lastUsed.Get(LastUsedValues::CloseDocumentAfterExport);
   options->PublicMatchings = context_.GetPublicMatchings();
   return options;
 }
@@ -111,7 +134,7 @@ bool CVNBDocument::Export(const CExportOptions& options) {
   if (options.SaveDocument && !mayReplace(options.DocumentPath)) return false;
   const SExportResult result = State().Execute(CExportPlatformAction(context_.GetPlatformUUID(), options));
   if (result.isCancelled) return false;
-  RememberChoices(options);
+  if (!isJob()) RememberChoices(options);
   const bool isExported = result.ok || result.hasPlatform;
   if (!isExported) return false;
 
@@ -120,7 +143,8 @@ bool CVNBDocument::Export(const CExportOptions& options) {
   if (isJob() && result.hasPlatform) {
     CExportOptions written;
     written = options;
-    written.DocumentPath = hasFile_ ? context_.GetFilePath(EFile::Document) : QString();
+    const bool isInFile = hasFile_ && !IsModified() && !isChangedByOthers();
+    written.DocumentPath = isInFile ? context_.GetFilePath(EFile::Document) : QString();
     written.GenerateReportCSV = result.hasReportCSV;
     written.GenerateReportPDF = result.hasReportPDF;
     report(ERPLink::EStatusCode::Finished, written);
@@ -133,7 +157,9 @@ bool CVNBDocument::Export(const CExportOptions& options) {
 
 bool CVNBDocument::CanClose() {
   if (!IsModified()) return true;
-  owner_.Activated.Emit(*this);  // the operator sees what he is asked about
+  // The operator sees what he is asked about, in the panes, too: they are not updated while the question is open.
+  owner_.Activated.Emit(*this);
+  State().Update();
   const QString name = QFileInfo(context_.GetFilePath(EFile::Document)).fileName();
   switch (Operator().Ask(EIcon::Warning, "VNBuilder", Text("Save changes to %s?", name),
                          {EAnswer::Yes, EAnswer::No, EAnswer::Cancel})) {

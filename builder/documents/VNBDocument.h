@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QByteArray>
 #include <memory>
 
 #include "builder/documents/VNBDocumentContext.h"
@@ -24,7 +25,7 @@ class CVNBDocument {
   /// Whether it came from a file, or was saved to one. Before that `Save` asks before it replaces a file.
   bool HasFile() const { return hasFile_; }
 
-  /// Saves to the file that the context names.
+  /// Saves to the file that the context names. Asks first when somebody else has changed that file meanwhile.
   bool Save();
   /// From now on the document is this file. It is replaced without a question: the file dialog has asked already.
   bool SaveAs(const QString& path);
@@ -32,7 +33,7 @@ class CVNBDocument {
   /// What the settings say about an export, for the export dialog or `Export`.
   std::unique_ptr<CExportOptions> MakeExportOptions() const;
   /// Exports and then, as the options say, saves and closes the document, which no longer exists then. The two choices
-  /// are remembered for the next time.
+  /// are remembered for the next time, except for a job, which has both on at first.
   bool Export(const CExportOptions&);
 
   /// Asks the operator what becomes of unsaved changes. False: the document has to stay open.
@@ -46,10 +47,15 @@ class CVNBDocument {
   /// Tells the ERP system, if the document is its job.
   void report(ERPLink::EStatusCode, const CExportOptions&);
   void report(ERPLink::EStatusCode);
+  /// Tells one content of a document file from another, without trusting the clocks of network drives. Empty when there
+  /// is no file.
+  static QByteArray readFingerprint(const QString& path);
+  bool isChangedByOthers() const;
   bool mayReplace(const QString& path) const;
   bool saveTo(const QString& path);
 
   CVNBDocumentTemplate& owner_;
   CVNBDocumentContext context_;
   bool hasFile_ = false;
+  QByteArray fingerprint_;  // of the file as it was loaded or saved
 };

@@ -96,6 +96,7 @@ CVNBDocument* CVNBDocumentTemplate::OpenDocument(CVNBDocumentContext& context) {
     return document;
   }
 
+  const QByteArray fingerprint = CVNBDocument::readFingerprint(path);  // first, so that no change is missed
   const SPlatformResult loaded = State().Execute(CLoadPlatformAction{path, true});
   if (!loaded.ok) {
     return Fail(context, loaded.message,
@@ -104,6 +105,7 @@ CVNBDocument* CVNBDocumentTemplate::OpenDocument(CVNBDocumentContext& context) {
   context.SetPlatformUUID(loaded.platform);  // its printer and material help to find the id in the title
   context.SetFilePath(EFile::Document, path);
   CVNBDocument& document = add(context, loaded.platform, true);
+  document.fingerprint_ = fingerprint;
   context = document.GetContext();
   return &document;
 }

@@ -1,5 +1,7 @@
 #include "builder/actions/PlatformActions.h"
+#include "builder/actions/SettingsActions.h"
 #include "builder/documents/ExportOptions.h"
+#include "foundation/base/FileSystem.h"
 #include "tests/builder/documents/DocumentsFixture.h"
 
 namespace {
@@ -62,6 +64,55 @@ TEST_F(Document, AsksBeforeAnythingIsLost) {
   // Two open documents in one file would overwrite each other.
   EXPECT_FALSE(Create("9")->SaveAs(Path("Documents/8.vnb")));
   EXPECT_TRUE(DocumentTemplate().CloseAll());
+}
+
+TEST_F(Document, AsksBeforeItReplacesWhatSomebodyElseHasSaved) {
+  const QString path = Path("Documents/7.vnb");
+  CVNBDocument* document = Create("7");
+  ASSERT_TRUE(document->Save());
+  Rename(*document, "8");
+  ASSERT_TRUE(State().Execute(CSavePlatformAction{document->GetContext().GetPlatformUUID(), Path("theirs.vnb")}).ok);
+  document->Close();
+  document = Open(path);
+  EXPECT_TRUE(document->Save() && document->Save());
+  EXPECT_TRUE(user.texts.isEmpty());
+
+  const QByteArray theirs = Read(Path("theirs.vnb"));
+  KvFileSystem::ReplaceFile(path, theirs);
+  user.answer = EAnswer::No;
+  EXPECT_FALSE(document->Save());
+  EXPECT_FALSE(document->Export(*document->MakeExportOptions()));
+  EXPECT_EQ(Read(path), theirs);
+  user.answer = EAnswer::Yes;
+  EXPECT_TRUE(document->Save() && document->Save());
+  EXPECT_EQ(user.texts.filter("Somebody else has changed").size(), 3);
+}
+
+TEST_F(Document, OfAJobIsSavedAndClosedByTheExport) {
+  namespace LastUsed = VNB::LocalSettings::LastUsedValues;
+  vns::KvPropletData neither;
+  neither.Set(LastUsed::SaveDocumentAfterExport, false);
+  neither.Set(LastUsed::CloseDocumentAfterExport, false);
+  State().Execute(CSetLocalSettingsAction{neither});
+  const auto exportJob = [&](bool isUnticked) {
+    CVNBDocumentContext context = MakeContext("4711");
+    context.SetOrigin(EOrigin::ERPLinkJob);
+    context.GetMessageContext() = {"vnb", "6.0"};
+    context.GetResponseChannel().File = Path("answers.xml");
+    CVNBDocument& document = *DocumentTemplate().CreateDocument(context);
+    EXPECT_TRUE(document.Save());
+    Rename(document, "Monday");
+    QFile::remove(Path("answers.xml"));
+    const auto options = document.MakeExportOptions();
+    if (isUnticked) options->SaveDocument = options->CloseDocument = false;
+    EXPECT_TRUE(document.Export(*options));
+    return Read(Path("answers.xml")).toStdString();
+  };
+  EXPECT_THAT(exportJob(false), testing::ContainsRegex("4711.vnb.*saved.*4711.vnb.*finished.*closed"));
+  EXPECT_FALSE(State()->Registry.LocalSettings->Get(LastUsed::SaveDocumentAfterExport));
+  const std::string unsaved = exportJob(true);
+  EXPECT_THAT(unsaved, testing::HasSubstr("finished"));
+  EXPECT_THAT(unsaved, testing::Not(testing::HasSubstr("4711.vnb"))) << "that file is not what was exported";
 }
 
 TEST_F(Document, IsNotTakenForAnotherWhenItsFileIsGone) {
@@ -129,7 +180,7 @@ TEST_F(Document, TellsTheERPSystem) {
   EXPECT_TRUE(document->Save());
   EXPECT_EQ(takeAnswer(), "saved");
   const auto options = document->MakeExportOptions();
-  options->SaveDocument = false;
+  options->SaveDocument = options->CloseDocument = false;
   EXPECT_TRUE(document->Export(*options));
   EXPECT_EQ(takeAnswer(), "finished");
   document->Close();
