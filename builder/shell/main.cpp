@@ -2,11 +2,14 @@
 
 #include "builder/shell/Application.h"
 #include "builder/shell/DocumentType.h"
+#include "builder/shell/MainFrame.h"
+#include "builder/shell/SessionEnd.h"
 
 int main(int count, char** arguments) {
   QApplication qt(count, arguments);
   CVNBApplication application;
   if (const std::optional<int> exitCode = application.Start(qt.arguments().mid(1))) return *exitCode;
+  CloseWhenSessionEnds(application.GetMainFrame());
   RegisterDocumentType(qt.applicationFilePath());
   return qt.exec();
 }
