@@ -16,6 +16,8 @@
 #include "builder/geometry/ModelFile.h"
 #include "builder/state/DataDirectory.h"
 #include "builder/state/VNBStateManager.h"
+#include "foundation/base/OptionStore.h"
+#include "tests/support/FullDisk.h"
 #include "tests/support/GuiApplication.h"
 #include "tests/support/Meshes.h"
 #include "tests/support/TestOperator.h"
@@ -239,6 +241,42 @@ TEST_F(Actions, SayWhenAFileCannotBeWritten) {
   State().Execute(CSetPlatformCounterAction{3});
   EXPECT_TRUE(texts.takeLast().startsWith("The platform counter could not be saved to:"));
   EXPECT_EQ(State()->SystemVariables.PlatformCounterValidation->Status, CStateValidation::Error);
+}
+
+TEST_F(Actions, LeaveBesideASmallerPrinterWhatNoLongerFits) {
+  Add({MakeFile("a")});
+  const auto change = [&](const QString& printer, float height) {
+    State().Modify([&](CVNBState& state) {
+      state.Preferences.GetOrAddPrinter(printer).Properties.Modify().Set(VNB::PrinterProperties::BuildVolume::Height,
+                                                                         height);
+      state.Preferences.FindPrinter(printer)->BaseLayerProperties.Modify().Set(
+          VNB::LayerProperties::Baseplate::Thickness, 5.f);
+    });
+    State().Execute(CChangePrinterAction{platform, printer});
+    EXPECT_EQ(Platform().Printer.Name, printer);
+  };
+  change("High", 200);
+  EXPECT_EQ(Platform().Layers[0].Properties->Get(VNB::LayerProperties::Baseplate::Thickness), 5);
+  EXPECT_EQ(Platform().Layers[0].ModelUUIDs->size(), 1u);
+  change("Low", 10);
+  EXPECT_EQ(Platform().TemporaryLayer.ModelUUIDs->size(), 1u);
+  State().Execute(CChangePrinterAction{platform, "Unknown"});
+  EXPECT_EQ(Platform().Printer.Name, "Low");
+}
+
+TEST_F(Actions, StoreTheRegistryOrKeepTheDataPath) {
+  CRegistry edited;
+  edited.DataPath = folder.filePath("other");
+  State().Execute(CSetRegistryAction(edited));
+  EXPECT_EQ(OptionStore::Open()->value("DataPath").toString(), folder.filePath("other"));
+
+  {
+    const CFullDisk disk(0);  // or it would start this program again
+    State().Execute(CResetDataPathAction());
+  }
+  EXPECT_EQ(texts, QStringList("The local settings could not be saved."));
+  EXPECT_EQ(State()->Registry.DataPath, folder.filePath("other"));
+  EXPECT_EQ(OptionStore::Open()->value("DataPath").toString(), folder.filePath("other"));
 }
 
 TEST_F(Actions, TellAboutMissingBaseplates) {
