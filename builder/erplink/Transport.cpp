@@ -1,7 +1,5 @@
 #include "builder/erplink/Transport.h"
 
-#include <arpa/inet.h>
-
 #include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
@@ -29,20 +27,13 @@ constexpr std::chrono::milliseconds c_timeout = 5s;
 constexpr std::chrono::milliseconds c_headStart = 100ms;
 constexpr const char* c_contentType = "application/xml; charset=utf-8";
 
-bool IsThisComputer(const QString& url) {
-  const QString host = QUrl(url).host();
-  in_addr address{};
-  return host == "localhost" || host == "::1" ||
-         (inet_pton(AF_INET, host.toLatin1().constData(), &address) == 1 && ntohl(address.s_addr) >> 24 == 127);
-}
-
 /// Names the computer that a message came from when nothing protected it on its way.
 /// @param finalUrl after redirects
 QString GetUnprotectedSender(const QString& url, const QString& finalUrl) {
   if (url.startsWith("https:")) return {};  // its redirects are protected as well
   for (const QString& address : {url, finalUrl}) {
     const QString host = QUrl(address).host();
-    if (!IsThisComputer(address)) return host.isEmpty() ? address : host;
+    if (!Http::IsLoopback(address)) return host.isEmpty() ? address : host;
   }
   return {};
 }

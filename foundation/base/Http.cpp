@@ -1,7 +1,9 @@
 #include "foundation/base/Http.h"
 
+#include <arpa/inet.h>
 #include <curl/curl.h>
 
+#include <QUrl>
 #include <memory>
 
 #include "foundation/base/Text.h"
@@ -124,6 +126,13 @@ class CRequest {
 };
 
 }  // namespace
+
+bool IsLoopback(const QString& url) {
+  const QString host = QUrl(url).host();
+  in_addr address{};
+  return host == "localhost" || host == "::1" ||
+         (inet_pton(AF_INET, host.toLatin1().constData(), &address) == 1 && ntohl(address.s_addr) >> 24 == 127);
+}
 
 SReply Get(const QString& url, const Headers& headers, std::chrono::milliseconds timeout) {
   return CRequest(url, headers, timeout).Perform();

@@ -29,8 +29,13 @@ struct SReply {
 /// Code below 100: libcurl's, no reply came. Else the HTTP status, with its reason as text.
 struct CException : CbException {
   CException(const QString& text, int errorCode) : CbException(text), code(errorCode) {}
+  bool IsStatus() const { return code >= 100; }
+
   int code;
 };
+
+/// Whether the address names this computer, so that plain http passes no network.
+bool IsLoopback(const QString& url);
 
 // Blocking, from any thread. The time-out covers the whole request. Every status outside 2xx throws, so that an error
 // page is never taken for content. Certificates are verified; at most 5 redirects, never from https to http; replies

@@ -5,7 +5,9 @@
 #include <QFile>
 #include <QStandardPaths>
 
+#include "foundation/base/Exception.h"
 #include "foundation/base/FileSystem.h"
+#include "foundation/base/Http.h"
 
 namespace OptionStore {
 namespace {
@@ -79,6 +81,21 @@ bool WriteIni(QIODevice& file, const QSettings::SettingsMap& values) {
   return true;
 }
 
+/// A value of `VNS.ini`. By hand: QSettings would take the "\" of a path for an escape.
+QString ReadInstallationSetting(const QString& programFolder, QStringView wantedKey) {
+  QFile file(programFolder + "/VNS.ini");
+  if (!file.open(QIODevice::ReadOnly)) return {};
+  QString value;
+  bool isInSection = false;
+  for (const QString& line : QString::fromUtf8(file.readAll()).split(u'\n')) {
+    const QString text = line.trimmed();
+    if (text.startsWith(u'[')) isInSection = text.compare(u"[VNS]", Qt::CaseInsensitive) == 0;
+    const QString key = text.section(u'=', 0, 0).trimmed();
+    if (isInSection && key.compare(wantedKey, Qt::CaseInsensitive) == 0) value = text.section(u'=', 1).trimmed();
+  }
+  return value;
+}
+
 }  // namespace
 
 std::unique_ptr<QSettings> Open() {
@@ -120,20 +137,21 @@ QString GetInstalledDataFolder() {
 }
 
 QString GetInstalledDataFolder(const QString& programFolder) {
-  // By hand: QSettings would take the "\" of a path for an escape.
-  QString data;
-  QFile file(programFolder + "/VNS.ini");
-  bool isInSection = false;
-  if (file.open(QIODevice::ReadOnly)) {
-    for (const QString& line : QString::fromUtf8(file.readAll()).split(u'\n')) {
-      const QString text = line.trimmed();
-      if (text.startsWith(u'[')) isInSection = text.compare(u"[VNS]", Qt::CaseInsensitive) == 0;
-      const QString key = text.section(u'=', 0, 0).trimmed();
-      if (isInSection && key.compare(u"data", Qt::CaseInsensitive) == 0) data = text.section(u'=', 1).trimmed();
-    }
-  }
+  const QString data = ReadInstallationSetting(programFolder, u"data");
   const QString folder = QDir(programFolder).absoluteFilePath(KvFileSystem::FromForeign(data));
   return QDir::cleanPath(data.isEmpty() ? programFolder : folder) + u'/';
+}
+
+QString GetServiceAddress() {
+  return GetServiceAddress(KvFileSystem::GetSpecialFolder(KvFileSystem::ESpecialFolder::Program));
+}
+
+QString GetServiceAddress(const QString& programFolder) {
+  const QString address = ReadInstallationSetting(programFolder, u"service");
+  const bool isProtected =
+      address.startsWith("https://") || (address.startsWith("http://") && Network::Http::IsLoopback(address));
+  if (!isProtected) return {};
+  return address.endsWith(u'/') ? address : address + u'/';
 }
 
 }  // namespace OptionStore

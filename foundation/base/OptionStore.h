@@ -24,4 +24,9 @@ bool Write(const QString& group, const Options& options);
 QString GetInstalledDataFolder();
 QString GetInstalledDataFolder(const QString& programFolder);
 
+/// The base address of the web service for updates and error reports: `service` in `VNS.ini`. Ends in "/". Empty when
+/// there is none, or when it is neither https nor http to this computer; nothing is sent then.
+QString GetServiceAddress();
+QString GetServiceAddress(const QString& programFolder);
+
 }  // namespace OptionStore

@@ -195,6 +195,19 @@ TEST_F(FileSystem, StoresOptionsWithTheirTypes) {
   EXPECT_EQ(OptionStore::Read("Settings"), expected);
 }
 
+TEST_F(FileSystem, TakesOnlyAProtectedServiceAddress) {
+  const std::pair<QByteArray, QString> cases[] = {{"", ""},
+                                                  {"https://service.example/v?a=b/", "https://service.example/v?a=b/"},
+                                                  {"http://127.0.0.1:8000", "http://127.0.0.1:8000/"},
+                                                  {"http://service.example", ""},
+                                                  {"http://127.0.0.1@service.example", ""},
+                                                  {"file:///tmp", ""}};
+  for (const auto& [written, taken] : cases) {
+    WriteFile(At("VNS.ini"), "[VNS]\nservice=" + written);
+    EXPECT_EQ(OptionStore::GetServiceAddress(folder.path()), taken) << written.data();
+  }
+}
+
 TEST_F(FileSystem, FindsTheInstalledData) {
   EXPECT_EQ(OptionStore::GetInstalledDataFolder(folder.path()), folder.path() + "/");
   WriteFile(At("VNS.ini"), "[Other]\r\ndata=wrong\r\n[VNS]\r\nData = ..\\share\\vnb\r\n");
