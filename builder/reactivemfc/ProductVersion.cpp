@@ -6,13 +6,11 @@
 
 namespace ReactiveMFC {
 
-namespace {
 const Settings::SProductInformation& GetProduct() {
   const auto settings = Settings::GetApplicationSettings();
   if (!settings) throw CbException("The program has not told its name and version yet.");
   return settings->GetProductInformation();
 }
-}  // namespace
 
 QString FormatProductVersion(const Settings::SProductInformation& product) {
   if (product.stage == Settings::EReleaseStage::Release) return product.version.toString();

@@ -12,6 +12,7 @@ namespace ReactiveMFC {
 QString FormatProductVersion(const Settings::SProductInformation& product);
 
 // Of the running program.
+const Settings::SProductInformation& GetProduct();
 QString GetProductVersionString();
 QString GetProductTitle();  // "Vantrel Builder 6.0.4"
 

@@ -14,6 +14,7 @@
 #include "builder/shell/CustomizeDialog.h"
 #include "builder/shell/DocumentCommands.h"
 #include "builder/shell/MainFrame.h"
+#include "builder/shell/UpdateDialogImpl.h"
 #include "builder/state/ApplicationSettings.h"
 #include "builder/state/VNBStateManager.h"
 #include "foundation/base/Help.h"
@@ -27,7 +28,7 @@ void ShowAbout(QWidget* parent) {
   CAboutDialog({.Dialog = {.Caption = "About this Application", .HelpId = EHelpTopic::About, .Size = {360, 210}},
                 .Logo = "Application",
                 .SidePicture = "Platform",
-                .Url = "https://www.quelb.com",
+                .Url = "https://www.quelb.example",
                 .ProductName = CApplicationSettings().GetProductInformation().name,
                 .Version = GetProductVersionString(),
                 .Notice = "Copyright Quelb. All rights reserved."})
@@ -87,6 +88,7 @@ void CMainFrame::addCommands() {
   });
   commands_.Add(ContextHelp, [] { QWhatsThis::enterWhatsThisMode(); });
   addAction(&commands_[ContextHelp]);  // has a key, but stands in no menu
+  commands_.Add(CheckForUpdates, [this] { vns::CUpdateDialogImpl::CheckForUpdates(this); });
   commands_.Add(About, [this] { ShowAbout(this); });
 }
 
