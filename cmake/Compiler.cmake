@@ -14,7 +14,9 @@ endif()
 
 # Fast enough for real meshes, with line numbers and checked containers for whoever develops.
 set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1 -D_GLIBCXX_ASSERTIONS")
-set(CMAKE_CXX_FLAGS_RELEASE "-O3 -DNDEBUG")
+# Line numbers and the build id let the stack of a crash dump be resolved.
+set(CMAKE_CXX_FLAGS_RELEASE "-O3 -g1 -DNDEBUG")
+add_link_options(LINKER:--build-id)
 
 find_program(VNB_CCACHE ccache)
 if(VNB_CCACHE)
