@@ -9,7 +9,7 @@ set_target_properties(VNBuilder PROPERTIES INSTALL_RPATH $ORIGIN/${libraries})
 install(TARGETS VNBuilder DESTINATION ${program_folder})
 
 file(RELATIVE_PATH data /${program_folder} /${data_folder})
-file(WRITE ${staging}/VNS.ini "[VNS]\ndata=${data}\n")
+file(WRITE ${staging}/VNS.ini "[VNS]\ndata=${data}\nservice=\n")
 install(FILES ${staging}/VNS.ini DESTINATION ${program_folder})
 install(DIRECTORY data/Baseplates data/ReferenceBlocks data/Examples data/Help DESTINATION ${data_folder})
 
