@@ -18,5 +18,5 @@ int main() {
   scene.LookAt(ball, 0.2f);
   scene.SetWindowVisibilityIgnored(true);
   if (!scene.Render()) return 1;
-  scene.SaveScreenshot("ball.png");
+  scene.SaveScreenshot("ball.png", Graphics::EImageFileFormat::Png);
 }

@@ -27,8 +27,8 @@ void KvD3DSceneMessageWrapper::Render() const {
   });
 }
 
-void KvD3DSceneMessageWrapper::SaveScreenshot(const QString& path) const {
-  send([&](KvD3DScene& scene) { scene.SaveScreenshot(path); });
+void KvD3DSceneMessageWrapper::SaveScreenshot(const QString& path, Graphics::EImageFileFormat format) const {
+  send([&](KvD3DScene& scene) { scene.SaveScreenshot(path, format); });
 }
 
 void KvD3DSceneMessageWrapper::InvalidateFocusRegion() const {

@@ -4,6 +4,7 @@
 #include <QString>
 
 #include "foundation/base/Node.h"
+#include "foundation/graphics/Codes.h"
 #include "view3d/cameras/Camera.h"
 #include "view3d/messages/SceneMessageWrapper.h"
 
@@ -17,7 +18,7 @@ class KvD3DSceneMessageWrapper : public KvSceneMessageWrapper {
 
   void InitiateRendering() const;
   void Render() const;
-  void SaveScreenshot(const QString& path) const;  ///< as KvD3DScene::SaveScreenshot
+  void SaveScreenshot(const QString& path, Graphics::EImageFileFormat format) const;  ///< as KvD3DScene::SaveScreenshot
 
   void InvalidateFocusRegion() const;
   /// The camera goes on showing what it shows.

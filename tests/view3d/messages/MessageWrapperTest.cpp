@@ -212,8 +212,9 @@ TEST_F(MessageWrapper, PicksThePointInTheWorld) {
 TEST_F(MessageWrapper, AScreenshotIsWrittenOrItsFailureReachesTheSender) {
   const QTemporaryDir folder;
   RunOnWorker([&] {
-    toScene.SaveScreenshot(folder.filePath("a.png"));
-    EXPECT_THROW(toScene.SaveScreenshot(folder.filePath("missing/a.png")), CbException);
+    toScene.SaveScreenshot(folder.filePath("a.png"), Graphics::EImageFileFormat::Png);
+    EXPECT_THROW(toScene.SaveScreenshot(folder.filePath("missing/a.png"), Graphics::EImageFileFormat::Png),
+                 CbException);
   });
   EXPECT_EQ(QImage(folder.filePath("a.png")).pixel(40, 40), scene.GetPicture().pixel(40, 40));
 }
