@@ -6,6 +6,8 @@
 #include "view3d/scenegraph/Light.h"
 #include "view3d/scenegraph/SceneObject.h"
 
+class KvShadowMapObjectBase;
+
 /// A light in the scene: it shines on everything in its group and below, as long as it is visible.
 class KvLightObject : public KvSceneObject {
  public:
@@ -21,6 +23,9 @@ class KvLightObject : public KvSceneObject {
   /// Objects that throw shadows in this light; those destroyed since are left out.
   void AddOccluderObject(KvSceneObject& object);
   KvSceneObjectList GetOccluders() const;
+  /// Borrowed; null without one and when it was destroyed.
+  KvShadowMapObjectBase* GetShadowMapObject() const { return shadowMap_.Get(); }
+  void SetShadowMapObject(KvShadowMapObjectBase* map);
 
   int32_t Draw(Graphics::CDevice& device, bool transparentPass) override;
   void Dump(std::ostream& stream, uint32_t depth) const override;
@@ -30,4 +35,5 @@ class KvLightObject : public KvSceneObject {
  private:
   std::shared_ptr<KvLight> light_;
   std::vector<KvObservablePointerWeak<KvSceneObject>> occluders_;
+  KvObservablePointerWeak<KvShadowMapObjectBase> shadowMap_;
 };
