@@ -29,6 +29,7 @@ class KvField2D {
   void SetValue(int x, int y, const T& value) {
     if (IsInside(x, y)) values_[index(x, y)] = value;
   }
+  const T& GetOutsideValue() const { return outside_; }
   const std::vector<T>& GetValues() const { return values_; }
   std::vector<T>& GetValues() { return values_; }
 
