@@ -8,6 +8,7 @@ find_package(embree 3 REQUIRED)
 find_package(pugixml REQUIRED)
 pkg_check_modules(epoxy REQUIRED IMPORTED_TARGET epoxy)
 pkg_check_modules(bullet REQUIRED IMPORTED_TARGET bullet)
+pkg_check_modules(spnav REQUIRED spnav)
 pkg_check_modules(xxhash REQUIRED libxxhash)  # its header alone
 
 find_library(VNB_ZINT zint REQUIRED)

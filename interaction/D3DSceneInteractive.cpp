@@ -4,16 +4,8 @@
 #include "view3d/scenegraph/SceneGraph.h"
 
 namespace {
-
-std::unique_ptr<ISpaceballDevice>& Device() {
-  static std::unique_ptr<ISpaceballDevice> device = std::make_unique<ISpaceballDevice>();
-  return device;
+constexpr QPoint c_outside{-1, -1};
 }
-
-}  // namespace
-
-ISpaceballDevice& SpaceballDevice() { return *Device(); }
-void SetSpaceballDevice(std::unique_ptr<ISpaceballDevice> device) { Device() = std::move(device); }
 
 KvD3DSceneInteractive::KvD3DSceneInteractive(std::unique_ptr<IMessageDisplayer> displayer, const QString& name)
     : KvD3DScene(std::move(displayer), name), viewModes_(*this) {}
@@ -21,14 +13,14 @@ KvD3DSceneInteractive::KvD3DSceneInteractive(std::unique_ptr<IMessageDisplayer> 
 // 3D mouse
 
 bool KvD3DSceneInteractive::IsSpaceballAvailable(bool open) {
-  static bool isOpen = false;
-  if (open) isOpen = SpaceballDevice().Open();
-  return isOpen;
+  if (open) SpaceballDevice().Open();
+  return SpaceballDevice().IsPresent();
 }
 
 int KvD3DSceneInteractive::OnIdle(int) {
   using EPhase = KvViewModeManager::ESpaceballPhase;
-  const std::optional<SSpaceballMotion> motion = spaceballEnabled ? SpaceballDevice().Read() : std::nullopt;
+  const std::optional<SSpaceballMotion> motion =
+      spaceballEnabled && hasSpaceballFocus ? SpaceballDevice().Read() : std::nullopt;
   if (motion) {
     viewModes_.OnSpaceball(spaceballMoves_ ? EPhase::Move : EPhase::Begin, *motion);
   } else if (spaceballMoves_) {
@@ -36,6 +28,12 @@ int KvD3DSceneInteractive::OnIdle(int) {
   }
   spaceballMoves_ = motion.has_value();
   return spaceballMoves_;
+}
+
+int KvD3DSceneInteractive::OnIdleRender(int count) {
+  const int wantsMore = OnIdle(count);
+  if (IsRenderingInitiated()) Render();
+  return wantsMore;
 }
 
 // Mouse
@@ -88,7 +86,7 @@ void KvD3DSceneInteractive::OnMouseLeave() {
 }
 
 void KvD3DSceneInteractive::OnCaptureLost() {
-  if (pressedButton_ != Qt::NoButton) releaseControl({-1, -1});
+  if (pressedButton_ != Qt::NoButton) releaseControl(c_outside);
   viewModes_.BreakDrag();
 }
 

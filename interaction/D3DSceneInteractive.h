@@ -23,13 +23,17 @@ class KvD3DSceneInteractive : public KvD3DScene {
 
   KvViewModeManager& GetViewModeManager() { return viewModes_; }
 
-  /// Listens to the 3D mouse. Non-zero: wants more idle time.
+  /// Reads the 3D mouse. Non-zero: it is deflected, so call again soon.
   virtual int OnIdle(int count);
+  /// The same, then draws a picture when something has changed.
+  int OnIdleRender(int count);
   bool IsInputDeviceInteracting() const { return spaceballMoves_; }  ///< the 3D mouse is in use
-  static bool IsSpaceballAvailable(bool open);                       ///< with `open` one that is there is opened
+  static bool IsSpaceballAvailable(bool open);                       ///< with `open` it is looked for anew
   bool spaceballEnabled = true;
+  /// There is one device for all scenes: a program with several gives the focus to one at a time.
+  bool hasSpaceballFocus = true;
 
-  /// Pixels of the picture for one unit of the window system, by which texts grow. Set before the size.
+  /// Pixels of the picture per unit of the window system; texts are scaled by it. Set it before the size.
   float pixelRatio = 1;
 
   // Input, from whatever shows the scene. Points are pixels of the picture; true when something used it

@@ -24,25 +24,27 @@ struct SClick {
 };
 inline constexpr SClick ClickLeft{Qt::LeftButton}, ClickMiddle{Qt::MiddleButton}, ClickRight{Qt::RightButton};
 
+inline constexpr int c_wheelNotch = 120;  ///< the delta of one notch, positive away from the operator
+
 }  // namespace EventManager
 
-// What a view mode wants to hear of. Handlers take a pixel of the picture and return 1 when they used the event, else
-// 0; any of them may be empty, which counts as 0.
+// The input that a view mode registers for. Handlers take a pixel of the picture and return 1 when they used the event,
+// else 0; any of them may be empty, which counts as 0.
 
 using PointHandler = std::function<int(QPoint)>;
 
-/// Whoever uses the press also gets the moves and the release, until the drag ends.
+/// The mode that uses the press also gets the moves and the release, until the drag ends.
 struct KvMouseButtonRegistration {
   KvViewMode& mode;
   EventManager::SClick click;
   PointHandler press = {}, move = {}, release = {};
 };
-/// While no button is pressed. All modes hear of the mouse coming and leaving, whatever others return.
+/// While no button is pressed. Enter and leave go to all modes, whatever the others return.
 struct KvMouseMoveRegistration {
   KvViewMode& mode;
   PointHandler enter = {}, move = {}, leave = {};
 };
-/// The flags are the modifiers; a notch of the wheel is 120, positive away from the operator.
+/// The flags are the modifiers.
 struct KvMouseWheelRegistration {
   KvViewMode& mode;
   std::function<int(uint32_t flags, int delta, QPoint)> wheel;

@@ -48,6 +48,16 @@ QPoint KvSceneWidget::toPixel(const QPointF& position) const {
   return {static_cast<int>(std::floor(pixel.x())), static_cast<int>(std::floor(pixel.y()))};
 }
 
+QPoint KvSceneWidget::GetCursorPosition() const { return ScreenToClient(QCursor::pos(screen())); }
+
+void KvSceneWidget::SetCursorPosition(QPoint point) { QCursor::setPos(screen(), ClientToScreen(point)); }
+
+QPoint KvSceneWidget::ClientToScreen(QPoint point) const {
+  return mapToGlobal(QPointF(point) / devicePixelRatioF()).toPoint();
+}
+
+QPoint KvSceneWidget::ScreenToClient(QPoint point) const { return toPixel(mapFromGlobal(QPointF(point))); }
+
 void KvSceneWidget::hideScene() {
   if (!scene_) return;
   scene_->OnCaptureLost();

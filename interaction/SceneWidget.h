@@ -18,6 +18,13 @@ class KvSceneWidget : public QWidget {
   explicit KvSceneWidget(KvD3DSceneInteractive& scene, QWidget* parent = nullptr);
   ~KvSceneWidget() override;
 
+  // The mouse cursor. Client points are pixels of the picture, screen points units of the window system
+
+  QPoint GetCursorPosition() const;
+  void SetCursorPosition(QPoint point);
+  QPoint ClientToScreen(QPoint point) const;
+  QPoint ScreenToClient(QPoint point) const;
+
  protected:
   void paintEvent(QPaintEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;

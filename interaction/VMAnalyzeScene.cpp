@@ -7,6 +7,7 @@
 #include "view3d/cameras/TrackBall.h"
 #include "view3d/scenegraph/GroupObject.h"
 #include "view3d/scenegraph/SceneGraph.h"
+#include "view3d/tools/Spaceball.h"
 
 using namespace EventManager;
 
@@ -23,6 +24,10 @@ void KvVMAnalyzeScene::registerEventHandlers() {
   bindDrag(ClickMiddle, &Mode::BeginDollyCamera, &Mode::ContinueDollyCamera, &Mode::EndDollyCamera);
   bindDrag(ClickLeft + Shift, &Mode::BeginDollyCamera, &Mode::ContinueDollyCamera, &Mode::EndDollyCamera);
   bindDrag(ClickRight, &Mode::BeginTranslateCamera, &Mode::ContinueTranslateCamera, &Mode::EndTranslateCamera);
+  getViewModeManager()->RegisterEventHandler(
+      KvSpaceballRegistration{.mode = *this,
+                              .begin = bind(&Mode::BeginSpaceballMotionEvent),
+                              .move = bind(&Mode::ContinueSpaceballMotionEvent)});
   getViewModeManager()->RegisterEventHandler(KvMouseWheelRegistration{*this, bind(&Mode::OnMouseWheelDollyCamera)});
 }
 
@@ -68,24 +73,27 @@ int KvVMAnalyzeScene::end(TrackBallStep step, QPoint point) {
 }
 
 int KvVMAnalyzeScene::OnMouseWheelDollyCamera(uint32_t, int delta, QPoint) {
-  KvSceneGraph& graph = getAssociatedScene()->GetSceneGraph();
-  KvCameraObject* cameraObject = graph.GetActiveCameraObject();
+  constexpr float c_zoomPerNotch = 1.1f;
+  KvCameraObject* cameraObject = getAssociatedScene()->GetSceneGraph().GetActiveCameraObject();
   if (!cameraObject) return 0;
   KvCamera& camera = cameraObject->GetCamera();
-  const float factor = std::pow(1.1f, static_cast<float>(delta) / 120);
   KvBoundingSphere visible;
   camera.ComputeVisibleBoundingSphere(visible);
-
-  // A wheel that spins on would put the eye into the point it looks at, and no turn would bring the scene back.
-  if (const KvBoundingSphere all = graph.GetSceneObjects().ComputeVisibleBoundingSphere();
-      all.IsValid() && all.GetRadius() > 0) {
-    constexpr float c_nearest = 1.0f / 500, c_farthest = 50;
-    const float part = visible.GetRadius() / factor / all.GetRadius();
-    if (delta > 0 ? part < c_nearest : part > c_farthest) return 1;
-  }
-  camera.Scale(factor);
-  camera.ComputeVisibleBoundingSphere(visible);
-  camera.LookAt(visible, 0);  // near and far plane follow
+  const float zoom = std::pow(c_zoomPerNotch, static_cast<float>(delta) / c_wheelNotch);
+  camera.LookAt({visible.GetCenter(), cameraObject->LimitVisibleRadius(visible.GetRadius() / zoom)}, 0);
   getAssociatedScene()->InitiateRendering();
+  return 1;
+}
+
+int KvVMAnalyzeScene::BeginSpaceballMotionEvent(const SSpaceballMotion& motion) {
+  return ContinueSpaceballMotionEvent(motion);
+}
+
+int KvVMAnalyzeScene::ContinueSpaceballMotionEvent(const SSpaceballMotion& motion) {
+  KvD3DSceneInteractive& scene = *getAssociatedScene();
+  const KvCameraObject* camera = scene.GetSceneGraph().GetActiveCameraObject();
+  if (!camera || camera->IsBeingDragged()) return 0;  // the mouse has the camera and the trackball
+  KvSpaceball(scene).OnSpaceballMotion(motion.translation, motion.rotation);
+  scene.InitiateRendering();
   return 1;
 }

@@ -7,14 +7,15 @@
 
 class KvCameraObject;
 class KvTrackBall;
+struct SSpaceballMotion;
 
-/// Navigation: the left button turns the camera about what one sees, the middle button, Shift with the left one and
-/// the wheel bring it nearer, the right button shifts it. Tools are asked before it.
+/// Navigation: the left button orbits the camera, the right button pans, and the wheel, the middle button or Shift with
+/// the left one zoom. The 3D mouse does all three. Tools get the input first.
 class KvVMAnalyzeScene : public KvViewMode {
  public:
   explicit KvVMAnalyzeScene(int /*viewDimensions*/ = 1) {}
 
-  // Handlers for whoever binds other input; points are pixels of the picture
+  // The handlers, which a derived class may bind to other input; points are pixels of the picture
 
   virtual int BeginRotateCamera(QPoint point);
   virtual int ContinueRotateCamera(QPoint point);
@@ -26,12 +27,16 @@ class KvVMAnalyzeScene : public KvViewMode {
   virtual int ContinueTranslateCamera(QPoint point);
   virtual int EndTranslateCamera(QPoint point);
   virtual int OnMouseWheelDollyCamera(uint32_t flags, int delta, QPoint point);
+  virtual int BeginSpaceballMotionEvent(const SSpaceballMotion& motion);
+  virtual int ContinueSpaceballMotionEvent(const SSpaceballMotion& motion);
 
  protected:
   void registerEventHandlers() override;
-  int getPriority() const override { return -100; }
+  int getPriority() const override { return c_afterTools; }
 
  private:
+  static constexpr int c_afterTools = -100;
+
   using TrackBallStep = void (KvTrackBall::*)(QPoint);
   int begin(TrackBallStep step, QPoint point);
   int drag(QPoint point);

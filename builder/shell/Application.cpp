@@ -12,6 +12,7 @@
 #include "builder/shell/DocumentCommands.h"
 #include "builder/shell/InitializeApplicationAction.h"
 #include "builder/shell/MainFrame.h"
+#include "builder/shell/SpaceballAdvisor.h"
 #include "builder/state/ApplicationSettings.h"
 #include "builder/state/VNBStateManager.h"
 #include "foundation/base/Help.h"
@@ -43,6 +44,7 @@ CVNBApplication::CVNBApplication() {
 
 CVNBApplication::~CVNBApplication() {
   SetIdleWork({});
+  spaceballAdvisor_.reset();
   mainFrame_.reset();
   SetOperator(nullptr);
 }
@@ -67,6 +69,7 @@ std::optional<int> CVNBApplication::Start(const QStringList& arguments) {
                 mainFrame_->GetCommands().Update();
               });
   mainFrame_->ShowAsLast();
+  spaceballAdvisor_ = std::make_unique<CSpaceballAdvisor>(*mainFrame_);
   return {};
 }
 

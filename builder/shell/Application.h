@@ -7,6 +7,7 @@
 #include "builder/reactivemfc/IdleLoop.h"
 
 class CMainFrame;
+class CSpaceballAdvisor;
 
 /// The program from its start to its end. Needs a QApplication around it.
 ///
@@ -27,4 +28,5 @@ class CVNBApplication {
   ReactiveMFC::EIdle OnIdle();
 
   std::unique_ptr<CMainFrame> mainFrame_;
+  std::unique_ptr<CSpaceballAdvisor> spaceballAdvisor_;
 };

@@ -1,6 +1,6 @@
 #include "builder/shell/AvailableModelsPane.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QScopeGuard>
@@ -166,6 +166,14 @@ CAvailableModelsPreviewControl::CAvailableModelsPreviewControl() {
 
 CAvailableModelsPreviewControl::~CAvailableModelsPreviewControl() = default;
 
+bool CAvailableModelsPreviewControl::HasFocus() const { return isAncestorOf(QApplication::focusWidget()); }
+
+bool CAvailableModelsPreviewControl::OnIdle(bool hasSpaceballFocus) {
+  if (!scene_) return false;
+  scene_->hasSpaceballFocus = hasSpaceballFocus;
+  return scene_->OnIdleRender(0) != 0;
+}
+
 void CAvailableModelsPreviewControl::follow(const CVNBState& state) {
   const std::set<QString>& selected = state.AvailableModels.FilePathsOfSelectedItems;
   path_ = selected.size() == 1 ? *selected.begin() : QString();
@@ -207,6 +215,6 @@ CAvailableModelsPane::CAvailableModelsPane(CCommands& commands)
   layout.Add(commands.MakePaneBar(ECommand::AvailableModelsPane));
   layout.Add(filter);
   layout.Add(list).SetMargins(LayoutSmallVerticalGap).SetStretchHeight(67);
-  layout.Add(new CAvailableModelsPreviewControl).SetMargins(LayoutSmallVerticalGap).SetStretchHeight(33);
+  layout.Add(preview_).SetMargins(LayoutSmallVerticalGap).SetStretchHeight(33);
   setFocusProxy(filter);
 }

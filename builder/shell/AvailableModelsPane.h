@@ -33,6 +33,10 @@ class CAvailableModelsPreviewControl : public QWidget {
   CAvailableModelsPreviewControl();
   ~CAvailableModelsPreviewControl() override;
 
+  bool HasFocus() const;
+  /// Follows the 3D mouse. True while that is deflected.
+  bool OnIdle(bool hasSpaceballFocus);
+
  private:
   void follow(const CVNBState&);
   void ShowModel();
@@ -48,4 +52,9 @@ class CAvailableModelsPreviewControl : public QWidget {
 class CAvailableModelsPane : public ReactiveMFC::CDockablePane {
  public:
   explicit CAvailableModelsPane(CCommands&);
+
+  CAvailableModelsPreviewControl& GetPreview() { return *preview_; }
+
+ private:
+  CAvailableModelsPreviewControl* const preview_ = new CAvailableModelsPreviewControl;
 };

@@ -43,8 +43,9 @@ QString CChildView::GetTitle() const {
   return Text("%s [%s]", name, GetBuildTemplateName(context.GetPlatformUUID()));
 }
 
-EIdle CChildView::OnIdle() {
+EIdle CChildView::OnIdle(bool hasSpaceballFocus) {
   const bool isSimulating = simulator_.Synchronize();
-  if (scene_.OnIdleRender(0) != 0) return EIdle::AtOnce;
-  return isSimulating ? EIdle::Soon : EIdle::Done;
+  scene_.hasSpaceballFocus = hasSpaceballFocus;
+  const bool isSpaceballMoving = scene_.OnIdleRender(0) != 0;
+  return isSimulating || isSpaceballMoving ? EIdle::Soon : EIdle::Done;
 }

@@ -18,7 +18,7 @@ class CChildView : public QWidget {
   QString GetTitle() const;
 
   /// Simulation first, then the picture.
-  ReactiveMFC::EIdle OnIdle();
+  ReactiveMFC::EIdle OnIdle(bool hasSpaceballFocus);
   void SetCameraPreset(ECameraPreset preset) { scene_.ApplyCameraPreset(preset); }
   /// The 3D mouse is in use.
   bool IsInputDeviceInteracting() const { return scene_.IsInputDeviceInteracting(); }

@@ -1,7 +1,9 @@
 #include "builder/shell/MainFrame.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QDataStream>
+#include <QDialog>
 #include <QLabel>
 #include <QLayout>
 #include <QMenuBar>
@@ -129,7 +131,9 @@ void CMainFrame::dockAtHome(const SPane& pane) {
 
 void CMainFrame::makePanes() {
   const Qt::DockWidgetArea left = Qt::LeftDockWidgetArea, right = Qt::RightDockWidgetArea;
-  addPane(ECommand::AvailableModelsPane, {.window = new CAvailableModelsPane(commands_), .area = left});
+  auto* const availableModels = new CAvailableModelsPane(commands_);
+  preview_ = &availableModels->GetPreview();
+  addPane(ECommand::AvailableModelsPane, {.window = availableModels, .area = left});
   addPane(ECommand::BuildFactoryPane, {.window = new CBuildFactoryPane(commands_), .area = left});
   addPane(ECommand::PlatformPane, {.window = new CPlatformPane(commands_), .area = right});
   auto* const workingLayer = new CWorkingLayerPane(commands_);
@@ -294,9 +298,17 @@ void CMainFrame::closeEvent(QCloseEvent* event) {
 EIdle CMainFrame::OnIdle() {
   commands_.Update();
   updateTitles();
-  EIdle next = EIdle::Done;
+
+  // The 3D mouse moves the preview while that has the focus, else the active view. It is not meant for us while the
+  // operator works in another program or in a dialog.
+  const QWidget* const activeWindow = QApplication::activeWindow();
+  const bool hasSpaceball = activeWindow && !qobject_cast<const QDialog*>(activeWindow);
+  isPreviewMoving_ = preview_->OnIdle(hasSpaceball && preview_->HasFocus());
+  const CChildView* const receiver = hasSpaceball && !preview_->HasFocus() ? GetActiveView() : nullptr;
+  EIdle next = isPreviewMoving_ ? EIdle::Soon : EIdle::Done;
   for (int i = 0; i < documents_->count(); ++i) {
-    next = std::max(next, static_cast<CChildView*>(documents_->widget(i))->OnIdle());
+    auto* const view = static_cast<CChildView*>(documents_->widget(i));
+    next = std::max(next, view->OnIdle(view == receiver));
   }
   return next;
 }
@@ -314,5 +326,5 @@ bool CMainFrame::isOperatorInteracting() {
     return true;
   }
   const CChildView* const view = GetActiveView();
-  return view && view->IsInputDeviceInteracting();
+  return isPreviewMoving_ || (view && view->IsInputDeviceInteracting());
 }

@@ -9,6 +9,7 @@
 #include "builder/shell/Commands.h"
 #include "foundation/base/Signal.h"
 
+class CAvailableModelsPreviewControl;
 class CChildView;
 class CVNBDocument;
 class QTabWidget;
@@ -72,6 +73,8 @@ class CMainFrame : public QMainWindow {
   CCommands commands_;
   std::vector<SPane> panes_;
   QTabWidget* const documents_;
+  CAvailableModelsPreviewControl* preview_ = nullptr;
+  bool isPreviewMoving_ = false;  // by the 3D mouse
   CConnection opened_, activated_, closed_;
   QString recentFile_;  // that was remembered last
   CBuildFactoryTimer buildFactoryTimer_;

@@ -53,12 +53,6 @@ void CPlatform3DScene::AttachPlatform(const QUuid& platform) {
       [this](const CVNBState& state) { onStateChanged(state); });
 }
 
-int CPlatform3DScene::OnIdleRender(int count) {
-  const int wantsMore = OnIdle(count);
-  if (IsRenderingInitiated()) Render();
-  return wantsMore;
-}
-
 void CPlatform3DScene::OnSize(uint32_t width, uint32_t height) {
   const bool isResized = width != GetWidth() || height != GetHeight();
   const bool showsAll = isResized && entireView_ == getView();

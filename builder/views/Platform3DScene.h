@@ -34,8 +34,6 @@ class CPlatform3DScene : public KvD3DSceneInteractive {
   ~CPlatform3DScene() override;
 
   void AttachPlatform(const QUuid& platform);
-  /// Draws a picture when something has changed. Non-zero: wants more idle time.
-  int OnIdleRender(int count);
   /// Shows the whole working layer from that direction.
   void ApplyCameraPreset(ECameraPreset preset);
 

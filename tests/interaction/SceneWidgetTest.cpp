@@ -138,3 +138,20 @@ TEST_F(SceneWidget, MayOutliveItsScene) {
   widget.update();
   Settle();
 }
+
+TEST_F(SceneWidget, ShowsACursorOfTheCallersOwnAndMovesIt) {
+  CScene scene;
+  KvSceneWidget widget(scene);
+  widget.setGeometry(100, 50, 120, 80);
+  widget.show();
+  QImage picture(16, 16, QImage::Format_ARGB32);
+  picture.fill(Qt::red);
+  constexpr ECursorShape c_own{100};
+  scene.RegisterCursorShape(c_own, {.picture = picture, .hotSpot = {3, 4}});
+  scene.SetCursorShape(c_own);
+  EXPECT_EQ(widget.cursor().hotSpot(), QPoint(3, 4));
+
+  widget.SetCursorPosition({30, 20});
+  EXPECT_EQ(QCursor::pos(), widget.geometry().topLeft() + QPoint(30, 20));
+  EXPECT_EQ(widget.GetCursorPosition(), QPoint(30, 20));
+}

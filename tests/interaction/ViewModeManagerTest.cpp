@@ -4,6 +4,7 @@
 
 #include "interaction/D3DSceneInteractive.h"
 #include "interaction/ViewMode.h"
+#include "tests/support/FakeSpaceball.h"
 #include "tests/view3d/Scenes.h"
 
 using namespace EventManager;
@@ -191,22 +192,8 @@ TEST_F(ViewModes, OverlayControlsTakeTheMouseFirst) {
   EXPECT_EQ(Take(), "press10 ");
 }
 
-namespace {
-
-struct SFakeSpaceball : ISpaceballDevice {
-  bool Open() override { return true; }
-  std::optional<SSpaceballMotion> Read() override { return std::exchange(next, {}); }
-  std::optional<SSpaceballMotion> next;
-};
-
-}  // namespace
-
 TEST_F(ViewModes, The3DMouseIsReadInIdleTime) {
-  EXPECT_FALSE(KvD3DSceneInteractive::IsSpaceballAvailable(true));
-  auto device = std::make_unique<SFakeSpaceball>();
-  SFakeSpaceball& spaceball = *device;
-  SetSpaceballDevice(std::move(device));
-
+  CFakeSpaceball spaceball;
   CRecorder mode(manager, log, "");
   manager.Start(mode);
   const auto note = [this](const char* phase) {
@@ -224,5 +211,4 @@ TEST_F(ViewModes, The3DMouseIsReadInIdleTime) {
   scene.spaceballEnabled = false;
   spaceball.next = SSpaceballMotion{};
   EXPECT_EQ(scene.OnIdle(0), 0);
-  SetSpaceballDevice(std::make_unique<ISpaceballDevice>());
 }

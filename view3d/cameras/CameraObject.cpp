@@ -1,8 +1,11 @@
 #include "view3d/cameras/CameraObject.h"
 
+#include <algorithm>
+
 #include "foundation/base/StreamBinary.h"
 #include "foundation/graphics/Device.h"
 #include "view3d/cameras/TrackBall.h"
+#include "view3d/scenegraph/SceneGraph.h"
 
 const CbRTTI KvCameraObject::RTTI{"KvCameraObject", {&KvSceneObject::RTTI}, CreateObject<KvCameraObject>};
 
@@ -17,6 +20,17 @@ void KvCameraObject::init() {
   SetName("camera object");
   // A drag writes into the transformation, but what moves is the camera.
   Unobserve(GetTransformation(), EMessage::Changed);
+}
+
+float KvCameraObject::LimitVisibleRadius(float radius) const {
+  constexpr float c_nearest = 1.0f / 500, c_farthest = 50;  // of the scene's radius
+  if (!GetSceneGraph()) return radius;
+  const KvBoundingSphere scene = GetSceneGraph()->GetSceneObjects().ComputeVisibleBoundingSphere();
+  if (!scene.IsValid() || scene.GetRadius() == 0) return radius;
+  KvBoundingSphere visible;
+  camera_.ComputeVisibleBoundingSphere(visible);
+  return std::clamp(radius, std::min(visible.GetRadius(), c_nearest * scene.GetRadius()),
+                    std::max(visible.GetRadius(), c_farthest * scene.GetRadius()));
 }
 
 // Drawing

@@ -5,8 +5,8 @@
 
 /// Puts a camera into the scene: drawing it makes the device look through it.
 ///
-/// While it is dragged it poses as an object at the look-at point, as large as what one sees, and turns the rotation,
-/// translation and scaling that a trackball gives it into moves of the camera around the rotation pivot.
+/// While it is dragged its transformation stands for the visible sphere: the translation is the look-at point, the
+/// scaling the radius. What a trackball writes there becomes a move of the camera around the rotation pivot.
 class KvCameraObject : public KvSceneObject {
  public:
   static const CbRTTI RTTI;
@@ -17,6 +17,9 @@ class KvCameraObject : public KvSceneObject {
 
   KvCamera& GetCamera() { return camera_; }
   const KvCamera& GetCamera() const { return camera_; }
+  /// Keeps a zoom to that radius of the visible sphere in proportion to the scene. Without the limits the eye could end
+  /// up in the look-at point, and no zoom would bring the scene back. A camera beyond them may only move towards them.
+  float LimitVisibleRadius(float radius) const;
   /// Sets the device's view and projection.
   void Restore(Graphics::CDevice& device) const;
 

@@ -10,8 +10,9 @@
 
 namespace {
 
-// One event may not shrink an object, or what a camera shows, to nothing: it would never grow again.
-constexpr float c_smallestFactor = 0.1f;
+/// Of the angle between an axis and the line of sight. Above it the mouse cannot move along the axis.
+constexpr float c_alongSightCosine = 0.98f;
+constexpr size_t c_mostRotationConstraints = 3;
 
 CbMatrix4Rf CreateAxisMatrix(const CbVector3f& axis) { return CbMatrix4Rf::CreateFromRows(axis, {}, {}); }
 
@@ -43,7 +44,7 @@ bool KvTrackBall::KvScalingConstraint::IsValid() const {
 }
 
 void KvTrackBall::AddRotationConstraint(const KvRotationConstraint& constraint) {
-  if (dragMode_ == EDragMode::Rotation || rotationConstraints_.size() == 3) return;
+  if (dragMode_ == EDragMode::Rotation || rotationConstraints_.size() == c_mostRotationConstraints) return;
   rotationConstraints_.push_back(constraint);
   rotation_.ResetAxisIndex();
 }
@@ -292,7 +293,7 @@ void KvTrackBall::RotateInScreenPlane(float angle) {
 void KvTrackBall::doRotation(const KvQuaternion& rotation) {
   KvSceneObject& object = getObject();
   if (isCameraMode()) {
-    // The camera object turned since the drag began; the axis must be that of its first view.
+    // The camera has turned since the drag began; the axis belongs to the view at the beginning.
     const CbMatrix4Rf sinceStart =
         getCamera().GetViewMatrix().GetNormalizedRotation() * startViewRotation_.GetTransposed();
     object.SetRotation(rotation.GetConjugate().TransformAxis(sinceStart).GetMatrix());
@@ -311,7 +312,7 @@ CbVector3f KvTrackBall::getWorldMove(QPoint point, bool inverted) const {
   return inverted ? -move : move;
 }
 
-// Moves in the world become moves among the object's siblings.
+// From world coordinates into those of the object's parent.
 CbVector3f KvTrackBall::toParent(const CbVector3f& worldMove) const {
   return parentWorldXform_.GetInverse().TransformDirection(worldMove);
 }
@@ -325,7 +326,7 @@ CbVector3f KvTrackBall::constrain(const CbVector3f& worldMove, const CbMatrix4Rf
   const CbMatrix4Rf axes = constraint * getObject().GetWorldXform().GetNormalizedRotation();
   CbVector3f move = axes.GetTransposed().TransformDirection(worldMove);
   const bool isDirection = move.y == 0 && move.z == 0;
-  if (isDirection && std::abs(Dot(lineOfSight, axes.GetRow(0))) > 0.98f) move.x = pixelsAlongSight;
+  if (isDirection && std::abs(Dot(lineOfSight, axes.GetRow(0))) > c_alongSightCosine) move.x = pixelsAlongSight;
   return axes.TransformDirection(move);
 }
 
@@ -346,14 +347,19 @@ void KvTrackBall::doScaling(QPoint point) {
   const auto up = static_cast<float>(lastPoint_.y() - point.y());
   const CbVector3f weights = useScalingConstraints_ ? scalingConstraint_.GetAxisWeights() : CbVector3f{1, 1, 1};
   float move = isCameraMode() ? -up : up;
-  if (useScalingConstraints_ &&
-      std::abs(std::abs(weights.x) + std::abs(weights.y) + std::abs(weights.z) - 1) < 0.001f) {
+  constexpr float c_weightTolerance = 0.001f;
+  const bool isOneAxis =
+      std::abs(std::abs(weights.x) + std::abs(weights.y) + std::abs(weights.z) - 1) < c_weightTolerance;
+  if (useScalingConstraints_ && isOneAxis) {
     const CbVector3f axis = object.GetWorldXform().GetNormalizedRotation().TransformDirection(weights);
     const bool inverted = centerMode_ == CameraLookAt || centerMode_ == CameraPivotObject;
-    move = std::abs(Dot(getDirectionFromCenterToEye(), axis)) > 0.98f ? up : Dot(getWorldMove(point, inverted), axis);
+    move = std::abs(Dot(getDirectionFromCenterToEye(), axis)) > c_alongSightCosine
+               ? up
+               : Dot(getWorldMove(point, inverted), axis);
   }
-  const float change = move / (0.25f * getCamera().GetHeight());
-  const auto factor = [&](float weight) { return std::max(change * weight + 1, c_smallestFactor); };
+  constexpr float c_doublingMove = 0.25f;  // of the window's height
+  const float change = move / (c_doublingMove * getCamera().GetHeight());
+  const auto factor = [&](float weight) { return std::max(change * weight + 1, c_smallestScalingFactor); };
   CbVector3f scaling = object.GetScaling() * CbVector3f{factor(weights.x), factor(weights.y), factor(weights.z)};
   if (useScalingConstraints_) {
     scaling = Clamp(scaling, scalingConstraint_.GetMinScaling(), scalingConstraint_.GetMaxScaling());
@@ -374,9 +380,10 @@ void KvTrackBall::doScalingOffCenter(QPoint point) {
   CbVector3f scaling = object.GetScaling();
   for (int i = 0; i < 3; ++i) {
     const float distance = scaling[i] * fixedPoint_[i];
-    float factor = std::abs(distance) > 0.01f ? (distance - localMove[i]) / distance : 1;
+    constexpr float c_smallestLever = 0.01f;
+    float factor = std::abs(distance) > c_smallestLever ? (distance - localMove[i]) / distance : 1;
     if (useScalingConstraints_) factor = (factor - 1) * std::abs(weights[i]) + 1;
-    scaling[i] *= std::max(factor, c_smallestFactor);
+    scaling[i] *= std::max(factor, c_smallestScalingFactor);
   }
   if (useScalingConstraints_) {  // the limits keep the proportions
     const float smallest = GetSmallest(scaling);

@@ -23,6 +23,8 @@ class KvTrackBall {
  public:
   enum class EDragMode : uint32_t { None = 0, Rotation = 1, Translation = 2, Scaling = 3, ScalingOffCenter = 4 };
   using EMode = KvTrackballRotationBasic::EMode;
+  /// One event may not shrink an object, or what a camera shows, to nothing: it could never grow again.
+  static constexpr float c_smallestScalingFactor = 0.1f;
 
   class KvRotationConstraint {
    public:
@@ -176,7 +178,7 @@ class KvTrackBall {
   void doScaling(QPoint point);
   void doScalingOffCenter(QPoint point);
   CbVector3f getWorldMove(QPoint point, bool inverted) const;
-  /// Along a direction that points at the viewer the mouse cannot move: its way up or down counts instead.
+  /// The mouse cannot move along an axis that points at the viewer: there its vertical move counts instead.
   CbVector3f constrain(const CbVector3f& worldMove, const CbMatrix4Rf& constraint, const CbVector3f& lineOfSight,
                        float pixelsAlongSight) const;
 

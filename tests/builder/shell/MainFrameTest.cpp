@@ -14,11 +14,13 @@
 #include "builder/actions/ModelActions.h"
 #include "builder/reactivemfc/ListCtrl.h"
 #include "builder/shell/AvailableModelsPane.h"
+#include "builder/shell/ChildView.h"
 #include "builder/shell/CustomizeDialog.h"
 #include "builder/shell/DocumentCommands.h"
 #include "builder/shell/DropTarget.h"
 #include "builder/shell/PaneQueries.h"
 #include "tests/builder/shell/MainFrameFixture.h"
+#include "tests/support/FakeSpaceball.h"
 
 using namespace ReactiveMFC;
 using enum ECommand;
@@ -260,4 +262,35 @@ TEST_F(MainFrameTest, PaneQueriesTellWhatConcernsThem) {
   EXPECT_EQ(compare([&](CPlatform& p) { thicken(p.Layers[2]); }), (CChanges{false, false, false}));
   EXPECT_EQ(compare([&](CPlatform& p) { thicken(p.Layers[1]); }), (CChanges{false, false, true}));
   EXPECT_EQ(compare([](CPlatform& p) { p.SetWorkingLayer(p.Layers[1].UUID); }), (CChanges{false, true, true}));
+}
+
+TEST_F(MainFrameTest, The3DMouseMovesOnlyTheActiveViewOfTheActiveWindow) {
+  CFakeSpaceball spaceball;
+  ShowActive(window);
+  Create("1");
+  const CChildView& hidden = *window.GetActiveView();
+  Create("2");
+  spaceball.next = SSpaceballMotion{.translation = {100, 0, 0}};
+  Settle();
+  EXPECT_TRUE(window.GetActiveView()->IsInputDeviceInteracting());
+  EXPECT_FALSE(hidden.IsInputDeviceInteracting());
+
+  QDialog dialog(&window);
+  ShowActive(dialog);
+  spaceball.next = SSpaceballMotion{.translation = {100, 0, 0}};
+  Settle();
+  EXPECT_FALSE(window.GetActiveView()->IsInputDeviceInteracting());
+}
+
+TEST_F(MainFrameTest, RotateAndAlignNeedAtMostOneSelectedModel) {
+  CVNBDocument& document = *Create("1");
+  for (const char* const file : {"Models/a.stl", "Models/b.stl"}) AddModel(document, MakeModel(file));
+  Settle();
+  Give(SelectNone);
+  for (const auto& [command, mode] : {std::pair{RotateModel, "Rotate"}, {AlignModel, "Align"}, {AlignModel, "Drag"}}) {
+    Give(command);
+    EXPECT_EQ(State()->GetActivePlatform()->GUI.Settings->Get(VNB::GUISettings::Tools::Mode), mode);
+  }
+  Give(SelectAll);
+  EXPECT_EQ(GetEnabled({DragModel, RotateModel, AlignModel}), CCommandList{DragModel});
 }

@@ -22,6 +22,7 @@
 #include "builder/state/DataDirectory.h"
 #include "builder/state/VNBStateManager.h"
 #include "foundation/shapes/MeshAlgorithms.h"
+#include "tests/support/FakeSpaceball.h"
 #include "tests/support/WidgetApplication.h"
 
 using namespace ReactiveMFC;
@@ -149,6 +150,9 @@ class RoadTest : public WidgetTest {
   static void ForgetState() {
     State().Modify([](CVNBState& state) {
       state.Registry = CRegistry();
+      state.Registry.LocalSettings.Modify().Set(VNB::LocalSettings::InputSupport::SpaceballEnabled,
+                                                false);  // no advice
+
       state.Preferences = CPreferences();
     });
   }
@@ -284,4 +288,31 @@ TEST_F(RoadTest, AStartThatFailsSaysWhyOnceAndEndsWithItsCode) {
   ASSERT_TRUE(preferences.resize(40));
   EXPECT_EQ(start({}, "Critical error"), -1);
   EXPECT_EQ(QFileInfo(preferences.fileName()).size(), 40) << "what is left of them is not replaced";
+}
+
+TEST_F(RoadTest, TheAdviceComesEachTimeAMissing3DMouseIsSwitchedOn) {
+  CFakeSpaceball spaceball;
+  CVNBApplication program;
+  answers.Expect("Welcome to Vantrel Builder!", [](QWidget& sheet) { Press(sheet, "OK"); });
+  answers.Expect("Create a new printer", [](QWidget& sheet) { DoubleClick(*sheet.findChild<CListCtrl*>(), "MAX"); });
+  ASSERT_EQ(program.Start({}), std::nullopt);
+  const auto switchTo = [](bool on) {
+    State().Modify([&](CVNBState& state) {
+      state.Registry.LocalSettings.Modify().Set(VNB::LocalSettings::InputSupport::SpaceballEnabled, on);
+    });
+    State().Update();
+  };
+
+  spaceball.isPresent = false;
+  for (int round = 0; round < 2; ++round) {
+    bool wasShown = false;
+    answers.Expect("Vantrel Builder", [&](QWidget& advice) {
+      wasShown = true;
+      EXPECT_FALSE(State().IsUpdating());
+      Press(advice, "OK");
+    });
+    switchTo(true);
+    EXPECT_TRUE(Wait([&] { return wasShown; }));
+    switchTo(false);
+  }
 }
