@@ -10,6 +10,7 @@
 
 #include "foundation/base/StreamBinary.h"
 #include "foundation/graphics/Device.h"
+#include "foundation/math/Pi.h"
 #include "foundation/shapes/BoundingSphere.h"
 #include "foundation/shapes/Plane.h"
 #include "foundation/shapes/Ray.h"
@@ -19,20 +20,44 @@ namespace {
 constexpr CbMatrix4Rf c_zeroMatrix{{{0, 0, 0, 0}, {0, 0, 0, 0}, {0, 0, 0, 0}, {0, 0, 0, 0}}};
 
 struct SPreset {
-  CbVector3f eye, up;
+  CbVector3f eye;
+  CbVector3f up{0, 0, 1};
 };
-// By view mode.
-constexpr std::array<SPreset, 11> c_presets{{{{0, 0, 1}, {1, 0, 0}},
-                                             {{0, 0, -1}, {1, 0, 0}},
-                                             {{0, -2.5f, 1}, {0, 0, 1}},
-                                             {{0, 2.5f, 1}, {0, 0, 1}},
-                                             {{-1, 0, 0.5f}, {0, 0, 1}},
-                                             {{1, 0, 0.5f}, {0, 0, 1}},
-                                             {{0, -1, 0}, {0, 0, 1}},
-                                             {{0, 1, 0}, {0, 0, 1}},
-                                             {{-1, 0, 0}, {0, 0, 1}},
-                                             {{1, 0, 0}, {0, 0, 1}},
-                                             {{1, 0, 1}, {1, 0, 0}}}};
+
+SPreset GetPreset(KvCamera::EViewMode mode) {
+  using enum KvCamera::EViewMode;
+  switch (mode) {
+    case Top:
+      return {.eye = {0, 0, 1}, .up = {1, 0, 0}};
+    case Bottom:
+      return {.eye = {0, 0, -1}, .up = {1, 0, 0}};
+    case BackAbove:
+      return {.eye = {0, -2.5f, 1}};
+    case FrontAbove:
+      return {.eye = {0, 2.5f, 1}};
+    case LeftAbove:
+      return {.eye = {-1, 0, 0.5f}};
+    case RightAbove:
+      return {.eye = {1, 0, 0.5f}};
+    case Back:
+      return {.eye = {0, -1, 0}};
+    case Front:
+      return {.eye = {0, 1, 0}};
+    case Left:
+      return {.eye = {-1, 0, 0}};
+    case Right:
+      return {.eye = {1, 0, 0}};
+    case RightDiagonal:
+      return {.eye = {1, 0, 1}, .up = {1, 0, 0}};
+    default:
+      throw CbException("The camera has no such view.");
+  }
+}
+
+constexpr float c_resetFov = c_pi / 8;
+/// The near and the far plane, in radii of what the camera frames.
+constexpr float c_nearPlane = 0.1f, c_farPlane = 200;
+constexpr float c_fallbackRadius = 1000;  // for framing a point when there is no near plane to go by
 
 CbMatrix4Rf CreateLookAt(const CbVector3f& eye, const CbVector3f& lookAt, const CbVector3f& up) {
   const CbVector3f z = (lookAt - eye).GetNormalized();
@@ -109,10 +134,9 @@ void KvCamera::ChangeProjection(EProjectionMode projection) {
 
 void KvCamera::Reset() {
   lookAt_ = {0, 0, 0};
-  const auto mode = static_cast<uint32_t>(viewMode_);
-  if (mode >= c_presets.size()) throw CbException("The camera has no such view.");
-  SetViewParams(c_presets[mode].eye, lookAt_, positiveUp_ ? c_presets[mode].up : -c_presets[mode].up);
-  SetProjParams(0.3926991f, 0.1f, 200);
+  const SPreset preset = GetPreset(viewMode_);
+  SetViewParams(preset.eye, lookAt_, positiveUp_ ? preset.up : -preset.up);
+  SetProjParams(c_resetFov, c_nearPlane, c_farPlane);
   NotifyObservers(EMessage::Moved);
 }
 
@@ -413,13 +437,13 @@ CbVector3f KvCamera::ConvertMouseToLocalCoords(const QPoint& pixel, const CbVect
 void KvCamera::frame(const KvBoundingSphere& sphere, float border, float distanceFactor) {
   if (!sphere.IsValid()) return;
   float radius = sphere.GetRadius();
-  if (radius == 0) radius = near_ > 0 ? 10 * near_ : 1000;
+  if (radius == 0) radius = near_ > 0 ? near_ / c_nearPlane : c_fallbackRadius;
   TranslateAbs(sphere.GetCenter());
   const float shown = radius / (1 - border);
   scaling_ = 2 * shown / std::min(width_, height_);
   SetEyeDistance(distanceFactor * shown / std::tan(fov_ / 2));
-  near_ = radius / 10;
-  far_ = 200 * radius;
+  near_ = c_nearPlane * radius;
+  far_ = c_farPlane * radius;
   projectionChanged();
 }
 

@@ -16,20 +16,25 @@ namespace {
 
 constexpr float c_halfPi = c_pi / 2;
 
-// How much of a drag becomes rotation, by mode.
+constexpr float c_negligible = 1e-10f;
+
+// How much of a drag becomes rotation, in the order of the modes.
 struct SFactors {
   float roll, tilt, rim;
 };
-constexpr std::array<SFactors, 4> c_factors{{{0.5f, 1, 1}, {0, 1, 1}, {0, 0.2f, 0.2f}, {0.5f, 1, 1}}};
+constexpr std::array<SFactors, 4> c_factors{{{.roll = 0.5f, .tilt = 1, .rim = 1},
+                                             {.roll = 0, .tilt = 1, .rim = 1},
+                                             {.roll = 0, .tilt = 0.2f, .rim = 0.2f},
+                                             {.roll = 0.5f, .tilt = 1, .rim = 1}}};
 
 const SFactors& GetFactors(KvTrackballRotationBasic::EMode mode) {
   return c_factors[std::min<size_t>(static_cast<size_t>(mode), c_factors.size() - 1)];
 }
 
-// The turn that brings the middle of the visible half to the point at that position of the ball, twice.
+// Tilts the ball towards the position, by half a turn for a position on the rim.
 KvQuaternion CreateTilt(const CbVector2f& position) {
   const float length = position.Length();
-  if (length <= 1e-10f) return KvQuaternion::ONE;
+  if (length <= c_negligible) return KvQuaternion::ONE;
   const float sine = std::sin(length * c_halfPi) / length;
   return {-position.y * sine, position.x * sine, 0, std::cos(length * c_halfPi)};
 }
@@ -39,10 +44,10 @@ float GetSweptAngle(const CbVector2f& from, const CbVector2f& to) {
   return std::atan2(-Cross(from, to), Dot(from, to));
 }
 
-// The point of the great circle across the axis that is nearest to the point.
+// The nearest point on the great circle perpendicular to the axis.
 CbVector3f ConstrainToAxis(const CbVector3f& axis, CbVector3f point) {
   for (int i = 0; i < 2; ++i) point = (point - Dot(point, axis) * axis).GetNormalized();  // twice for accuracy
-  if (std::abs(point.Length() - 1) < 0.001f) return point;
+  if (point != CbVector3f{}) return point;  // else the point lies on the axis
   const CbVector3f any = axis.GetPerpendicular();
   return any.z > 0 ? -any : any;
 }
@@ -147,7 +152,7 @@ void KvTrackballRotationBasic::universalTrackballUnconstrainedRotation() {
     return;
   }
   const float length = from.Length();
-  if (length > 1e-10f) {
+  if (length > c_negligible) {
     const float angle = (to.Length() - length) * c_halfPi * factors.rim;
     rotation_ =
         rotation_ * KvQuaternion(-from.y * std::sin(angle), from.x * std::sin(angle), 0, length * std::cos(angle));
@@ -162,12 +167,13 @@ void KvTrackballRotationBasic::universalTrackballConstrainedRotation() {
   const CbVector2f& to = currentPosition_;
   // An axis on the screen is turned by moves across it, one along the line of sight by the angle swept around the
   // centre, those in between by a mixture.
-  const float swept = std::abs(axis.z) < 1e-10f ? 0 : GetSweptAngle(from, to) * (axis.z > 0 ? 0.5f : -0.5f);
+  const float swept = std::abs(axis.z) < c_negligible ? 0 : GetSweptAngle(from, to) * (axis.z > 0 ? 0.5f : -0.5f);
   const float elevation = std::atan2(axis.z, std::hypot(axis.x, axis.y));
   const float cosine = std::cos(std::clamp(2 * elevation, -c_halfPi, c_halfPi));
   float linear = cosine * cosine;
-  constexpr float c_largeSweep = 20 * c_pi / 180;  // so near to the centre that it is meant linearly
-  if (linear > 0.1f && std::abs(swept) > c_largeSweep) linear = 1;
+  constexpr float c_largeSweep = 20 * c_pi / 180;  // only a drag past the centre sweeps this much
+  constexpr float c_smallestLinearShare = 0.1f;
+  if (linear > c_smallestLinearShare && std::abs(swept) > c_largeSweep) linear = 1;
   linear *= linearRotationFactor_;
   const float across = (to.x - from.x) * axis.y - (to.y - from.y) * axis.x;
   const float angle = (1 - std::abs(linear)) * swept + across * linear;
@@ -246,7 +252,8 @@ void KvTrackballRotationWithCamera::SetCenterAndRadius(const KvBoundingSphere& s
   SetCenter(sphere.GetCenter());
   const float distance = (getCamera().GetEyePt() - sphere.GetCenter()).Length();
   const float fov = getCamera().GetFOV();
-  const float size = (std::cos(fov) + 1) * sphere.GetRadius() * 1.1f;
+  constexpr float c_margin = 1.1f;
+  const float size = (std::cos(fov) + 1) * sphere.GetRadius() * c_margin;
   const float window = distance * std::sin(fov);
   SetRadius(size < GetMaxRadius() * window ? size / window : GetMaxRadius());
 }
