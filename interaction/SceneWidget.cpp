@@ -64,7 +64,7 @@ void KvSceneWidget::hideScene() {
   scene_->SetWindowVisible(false);
 }
 
-/// Hands an event on and has the scene painted anew when that changed it.
+/// Passes an event to the scene, and schedules a repaint when the scene has changed.
 template <class F>
 void KvSceneWidget::pass(QEvent& event, F call) {
   if (!scene_) return;
@@ -76,7 +76,7 @@ void KvSceneWidget::paintEvent(QPaintEvent*) {
   QPainter painter(this);
   if (scene_) {
     isPainting_ = true;
-    resizeScene();  // after a move to a screen with other pixels no resize event comes
+    resizeScene();  // a move to a screen with another pixel ratio brings no resize event
     if (scene_->IsRenderingInitiated()) scene_->Render();
     isPainting_ = false;
   }

@@ -5,7 +5,7 @@
 #include "foundation/base/Exception.h"
 #include "interaction/ViewMode.h"
 
-/// An active mode with what it registered for. Kept by whoever is just calling one of the handlers, so that a mode may
+/// An active mode with what it registered for. Every call of a handler holds a reference to it, so that a mode may
 /// stop, and even be destroyed, in its own handler.
 struct KvViewModeManager::SActive {
   KvViewMode* mode;  // null: stopped

@@ -10,11 +10,11 @@
 class KvD3DSceneInteractive;
 class KvViewMode;
 
-/// The view modes of one scene, and who of them gets which input.
+/// The view modes of one scene, and the routing of input to them.
 ///
 /// A press is offered to the active modes: higher priority first, among equals the one started last. The first handler
-/// that returns 1 owns the drag and alone gets its moves and its release; other buttons are ignored meanwhile. A drag
-/// that cannot end by itself ends at its last point, then the mode's onBreak is called. Handlers may start, stop and
+/// that returns 1 owns the drag and alone gets its moves and its release; other buttons are ignored meanwhile. An
+/// interrupted drag is released at its last point, then the mode's onBreak is called. Handlers may start, stop and
 /// destroy modes. What they throw goes to the mode's onException and ends its drag.
 class KvViewModeManager {
  public:

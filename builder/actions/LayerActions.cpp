@@ -5,6 +5,7 @@
 #include "builder/actions/Describe.h"
 #include "builder/actions/PlatformActions.h"
 #include "builder/actions/PlatformComputer.h"
+#include "builder/state/Invalidation.h"
 #include "builder/state/PlatformTriangulator.h"
 #include "builder/state/VNBState.h"
 
@@ -68,14 +69,11 @@ void CChangePropertiesOfLayerAction::Execute(CVNBState& state) const {
   CLayer* l = p ? p->FindLayer(layer) : nullptr;
   if (!l) return;
   const bool isFileLoaded = l->SetProperties(properties);
-  if (properties.HasValue(VNB::LayerProperties::Baseplate::Thickness)) {
+  if (Invalidates(properties, EDerived::ModelHeights)) {
     CPlatformComputer(*p).AssignModelsToLayers(std::set<QUuid>(l->ModelUUIDs));
   }
   if (!isFileLoaded) ReportMissingFiles(*p);
-  namespace Keys = VNB::LayerProperties::Columns;
-  const std::array<QStringView, 5> keys{Keys::CountAlongWidth, Keys::CountAlongDepth, Keys::AddColumnsInBetween,
-                                        Keys::Thickness, Keys::CornerThickness};
-  if (std::ranges::any_of(keys, [&](QStringView key) { return properties.HasValue(key); })) OfferRoomForColumns(*p, *l);
+  if (Invalidates(properties, EDerived::ColumnPlaces)) OfferRoomForColumns(*p, *l);
 }
 
 QString CCropBaseplateAction::Describe() const {

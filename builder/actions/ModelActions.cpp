@@ -4,6 +4,7 @@
 
 #include "builder/actions/Describe.h"
 #include "builder/actions/PlatformComputer.h"
+#include "builder/state/Invalidation.h"
 #include "builder/state/VNBState.h"
 #include "foundation/math/Pi.h"
 
@@ -144,16 +145,9 @@ void CChangePropertiesOfModelsAction::Execute(CVNBState& state) const {
     UpdatePresetName(state.Preferences, *p, *model);
   }
 
-  namespace Keys = VNB::ModelProperties;
-  const bool needsOrientation = properties.HasValue(Keys::Orientation::Strategy);
-  const bool needsSupports = std::ranges::any_of(
-      std::array<QStringView, 6>{Keys::Supports::Type, Keys::Supports::PenetrationDepth,
-                                 Keys::Supports::MinimumDistance, Keys::Supports::MaximumSupportedHeight,
-                                 Keys::Supports::AddWithinCavity, Keys::Supports::IntersectionResolution},
-      [&](QStringView key) { return properties.HasValue(key); });
   RunBusy("Change properties", *p, [&](CPlatformComputer& computer) {
-    if (needsOrientation) computer.OrientModels(models);
-    if (needsOrientation || needsSupports) {
+    if (Invalidates(properties, EDerived::Orientation)) computer.OrientModels(models);
+    if (Invalidates(properties, EDerived::SupportPoints)) {
       computer.PlaceSupports(models);
     } else {
       computer.AssignModelsToLayers(models);

@@ -2,6 +2,7 @@
 
 #include "builder/geometry/ModelFile.h"
 #include "builder/schemas/FileReferences.h"
+#include "builder/state/Invalidation.h"
 #include "builder/state/Records.h"
 #include "builder/state/StoredGeometry.h"
 #include "foundation/shapes/MeshAlgorithms.h"
@@ -18,8 +19,7 @@ void CLayer::RemoveModelUUID(const QUuid& model) {
 
 bool CLayer::SetProperties(const vns::KvPropletData& properties) {
   Properties.SetValues(properties);
-  const bool concernsFile = properties.HasValue(Keys::Type) || properties.HasValue(Keys::File);
-  return !concernsFile || ReloadBaseplate();
+  return !Invalidates(properties, EDerived::BaseplateFile) || ReloadBaseplate();
 }
 
 bool CLayer::ReloadBaseplate() {

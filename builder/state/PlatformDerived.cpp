@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "builder/state/Invalidation.h"
 #include "builder/state/Platform.h"
 #include "builder/state/PlatformTriangulator.h"
 
@@ -9,19 +10,13 @@ using namespace ReactiveState;
 
 namespace {
 
-CStateHash HashKeys(const vns::KvPropletData& data, std::initializer_list<QStringView> keys) {
-  CStateHash hash;
-  for (QStringView key : keys) hash.Combine(HashValue(data.GetVariant(key)));
-  return hash;
-}
-
-/// Finds the meshes whose inputs are others than before, and computes them side by side.
+/// Finds the meshes whose inputs have changed, and computes them side by side.
 class CDerivation {
  public:
-  explicit CDerivation(CPlatform& platform) : platform_(platform), triangulator_(platform) {
-    namespace Keys = VNB::PrinterProperties::BuildVolume;
-    volume_ = HashKeys(platform.Printer.Properties, {Keys::Contour, Keys::Width, Keys::Depth, Keys::Height});
-  }
+  explicit CDerivation(CPlatform& platform)
+      : platform_(platform),
+        triangulator_(platform),
+        volume_(HashInputs(platform.Printer.Properties, EDerived::BuildVolume)) {}
 
   void CheckCrop(size_t index);
   void CheckLayer(size_t index);
@@ -68,16 +63,13 @@ void CDerivation::CheckCrop(size_t index) {
 }
 
 void CDerivation::CheckLayer(size_t index) {
-  namespace Keys = VNB::LayerProperties;
   CLayer& layer = platform_.Layers[index];
   const vns::KvPropletData& properties = layer.Properties;
   check(layer.BaseplateTriangulation,
         Combine(volume_, layer.InitialBaseplateTriangulation, layer.CroppedBaseplateTriangulation,
-                HashKeys(properties, {Keys::Baseplate::Type, Keys::Baseplate::Thickness})),
+                HashInputs(properties, EDerived::Baseplate)),
         &CPlatformTriangulator::ComputeBaseplate, layer.UUID);
-  check(layer.LabelTriangulation,
-        Combine(volume_, platform_.Name,
-                HashKeys(properties, {Keys::Baseplate::Thickness, Keys::Label::Type, Keys::Label::FontSize})),
+  check(layer.LabelTriangulation, Combine(volume_, platform_.Name, HashInputs(properties, EDerived::Label)),
         &CPlatformTriangulator::ComputeLabel, layer.UUID);
   check(layer.ReferenceBlockTriangulation, Combine(volume_, platform_.Printer.ReferenceBlockProperties, index == 0),
         &CPlatformTriangulator::ComputeReferenceBlock, layer.UUID);
@@ -86,16 +78,13 @@ void CDerivation::CheckLayer(size_t index) {
 /// Columns reach from the ground of the layer below to their own layer, around everything that stands there. So those
 /// meshes come first.
 void CDerivation::CheckColumns(size_t index) {
-  namespace Keys = VNB::LayerProperties::Columns;
   CLayer& layer = platform_.Layers[index];
   CStateHash inputs;  // of the base layer, which has none
   if (index > 0) {
     const CLayer& below = platform_.Layers[index - 1];
-    inputs = Combine(
-        volume_, triangulator_.HasOpenings(below), below.Properties, below.BaseplateTriangulation,
-        below.LabelTriangulation, below.ReferenceBlockTriangulation, hashModelsBelow(index),
-        HashKeys(layer.Properties, {Keys::CountAlongWidth, Keys::CountAlongDepth, Keys::AddColumnsInBetween,
-                                    Keys::Thickness, Keys::CornerThickness, Keys::ArchHeight, Keys::GapHeight}));
+    inputs = Combine(volume_, triangulator_.HasOpenings(below), below.Properties, below.BaseplateTriangulation,
+                     below.LabelTriangulation, below.ReferenceBlockTriangulation, hashModelsBelow(index),
+                     HashInputs(layer.Properties, EDerived::Columns));
   }
   check(layer.ColumnShaftsTriangulation, inputs, &CPlatformTriangulator::ComputeColumnShafts, layer.UUID);
   check(layer.ColumnArchesTriangulation, inputs, &CPlatformTriangulator::ComputeColumnArches, layer.UUID);
@@ -105,8 +94,8 @@ void CDerivation::CheckSupports(CModel& model) {
   const CLayer* layer = std::as_const(platform_).FindLayerOrTemporaryLayer(model.LayerUUID);
   if (!layer) return;
   check(model.SupportsTriangulation,
-        Combine(volume_, HashKeys(layer->Properties, {VNB::LayerProperties::Baseplate::Thickness}),
-                triangulator_.HasOpenings(*layer), model.ExternalID, model.Properties, model.Triangulation,
+        Combine(volume_, HashInputs(layer->Properties, EDerived::SupportMesh), triangulator_.HasOpenings(*layer),
+                model.ExternalID, HashInputs(model.Properties, EDerived::SupportMesh), model.Triangulation,
                 model.InitialTransformation, model.Supports),
         [this, id = QUuid(model.UUID)](auto& result) { return triangulator_.ComputeSupportGeometry(id, result); });
 }

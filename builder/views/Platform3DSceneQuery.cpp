@@ -1,5 +1,6 @@
 #include "builder/views/Platform3DSceneQuery.h"
 
+#include "builder/state/Invalidation.h"
 #include "builder/state/VNBState.h"
 
 namespace {
@@ -58,10 +59,8 @@ bool CPlatform3DSceneQuery::HasAuxiliaryDataChanged(const CVNBState& state) cons
 }
 
 bool CPlatform3DSceneQuery::HasBuildVolumeChanged(const CVNBState& state) const {
-  namespace Keys = VNB::PrinterProperties::BuildVolume;
-  return TestPlatform(state, platform, [](const CPlatform& p) {
-    return p.Printer.Properties.IsChanged({Keys::Contour, Keys::Width, Keys::Depth, Keys::Height});
-  });
+  return TestPlatform(state, platform,
+                      [](const CPlatform& p) { return IsInvalidated(p.Printer.Properties, EDerived::BuildVolume); });
 }
 
 bool CPlatform3DSceneQuery::HasLayerGeometryChanged(const CVNBState& state, const QUuid& id) const {

@@ -9,8 +9,8 @@ class CVNBState;
 
 /// Tells a platform's view what has changed. Reads the state alone.
 ///
-/// The hash covers all that the view shows. The tests name the part that is another one than before the current update
-/// cycle; without the platform all are false.
+/// The hash covers all that the view shows. The other operations say which part the current update cycle has changed;
+/// without the platform all are false.
 class CPlatform3DSceneQuery {
  public:
   QUuid platform;
@@ -20,7 +20,7 @@ class CPlatform3DSceneQuery {
 
   bool HasAuxiliaryDataChanged(const CVNBState&) const;
   bool HasBuildVolumeChanged(const CVNBState&) const;
-  bool HasLayerGeometryChanged(const CVNBState&, const QUuid& layer) const;  ///< also when the next layer is another
+  bool HasLayerGeometryChanged(const CVNBState&, const QUuid& layer) const;  ///< or which layer is the next one
   bool HasLayerContentChanged(const CVNBState&, const QUuid& layer) const;   ///< all that its volume depends on
   bool HasModelGeometryChanged(const CVNBState&, const QUuid& model) const;
   bool HasModelTransformationChanged(const CVNBState&, const QUuid& model) const;

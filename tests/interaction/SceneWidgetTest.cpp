@@ -114,7 +114,7 @@ TEST_F(SceneWidget, NavigatesWithAllButtonsAndTheWheel) {
   EXPECT_NEAR(distance / scene.Camera().GetEyeDistance(), 1.1f, 0.01f);
 }
 
-TEST_F(SceneWidget, AWheelThatSpinsOnDoesNotLoseTheScene) {
+TEST_F(SceneWidget, TheWheelsZoomIsBounded) {
   CScene scene;
   KvSceneWidget widget(scene);
   scene.Camera().TranslateAbs({0.5f, 0.5f, 0.5f});

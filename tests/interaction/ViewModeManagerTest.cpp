@@ -106,7 +106,7 @@ TEST_F(ViewModes, ModifiersMustBeEqual) {
   EXPECT_TRUE(scene.OnMousePress(ClickLeft + Ctrl, {}));
 }
 
-TEST_F(ViewModes, DragsThatCannotEndByThemselvesEndAtTheirLastPoint) {
+TEST_F(ViewModes, InterruptedDragsEndAtTheirLastPoint) {
   CRecorder mode(manager, log, "");
   const auto drag = [&] {
     manager.Start(mode);
@@ -128,7 +128,7 @@ TEST_F(ViewModes, DragsThatCannotEndByThemselvesEndAtTheirLastPoint) {
   EXPECT_FALSE(scene.OnMouseRelease(Qt::LeftButton, {4, 0}));
 }
 
-TEST_F(ViewModes, ExceptionsStayInsideAndEndTheDrag) {
+TEST_F(ViewModes, AHandlersExceptionIsCaughtAndEndsTheDrag) {
   CRecorder mode(manager, log, "");
   manager.Start(mode);
   mode.throwsOnMove = true;
@@ -142,7 +142,7 @@ TEST_F(ViewModes, ExceptionsStayInsideAndEndTheDrag) {
   EXPECT_EQ(Take(), "press3 exception release3 break ");
 }
 
-TEST_F(ViewModes, MayStopOrDieWhileTheyAreCalled) {
+TEST_F(ViewModes, MayBeStoppedOrDestroyedInTheirOwnHandlers) {
   auto mode = std::make_unique<CRecorder>(manager, log, "");
   mode->stopsOnPress = true;
   manager.Start(*mode);

@@ -30,7 +30,7 @@ class Platform3DSceneQuery : public ::testing::Test {
     state.ClearChanged();
   }
 
-  /// Which tests answer yes after the change, and whether the view hears of it at all.
+  /// Whether the change alters the query's hash, and which parts the query reports as changed.
   std::string GetChanges(const std::function<void()>& change) {
     const CStateHash before = query.ComputeResultHash(state);
     change();
@@ -77,7 +77,7 @@ TEST_F(Platform3DSceneQuery, NamesWhatHasChanged) {
   EXPECT_THAT(GetChanges([&] { model.Transformation = moved; }), ::testing::HasSubstr(" content place info"));
 }
 
-TEST_F(Platform3DSceneQuery, HearsOfLayersThatAreNotShown) {
+TEST_F(Platform3DSceneQuery, ReportsChangesOfLayersThatAreNotShown) {
   // The texts and the height below the working layer depend on them.
   KvTransformation higher;
   higher.SetTranslation({50, 50, 40});
@@ -87,11 +87,11 @@ TEST_F(Platform3DSceneQuery, HearsOfLayersThatAreNotShown) {
               ::testing::AllOf(::testing::StartsWith("hash"), ::testing::HasSubstr("info")));
 }
 
-TEST_F(Platform3DSceneQuery, HearsThatTheLayerAboveIsGone) {
+TEST_F(Platform3DSceneQuery, ReportsThatTheLayerAboveWasRemoved) {
   EXPECT_THAT(GetChanges([&] { platform.RemoveLayer(upper); }), ::testing::HasSubstr(" layer "));
 }
 
-TEST_F(Platform3DSceneQuery, KnowsNothingOfAClosedPlatform) {
+TEST_F(Platform3DSceneQuery, ReportsNothingForAClosedPlatform) {
   query.platform = QUuid::createUuid();
   EXPECT_EQ(query.ComputeResultHash(state), CStateHash());
   EXPECT_EQ(GetChanges([&] { platform.SelectedModelUUIDs = std::set{models[0]}; }), "");
