@@ -21,6 +21,7 @@ void CAvailableModelsPreview3DScene::onCreate() {
   gradient.SetColorTop(KvColorRGBA::c_WHITE);
   gradient.SetColorBottom(KvColorRGBA::c_LIGHTGRAY);
   AddLightAndCamera(*this, KvCamera::EProjectionMode::Perspective, KvCamera::EViewMode::FrontAbove);
+  edgeSmoothing_.Create();
   spaceballEnabled = true;
   GetViewModeManager().Start(analyzeMode_);
 }
@@ -41,7 +42,8 @@ bool CAvailableModelsPreview3DScene::ShowModel(const QString& path) {
   if (isLoaded) {
     auto& object = graph.AppendItem(std::make_unique<KvTriangulationObject>(mesh));
     object.SetName("model_object");
-    object.GetMaterial(KvSceneObject::eOS_Normal).SetProperty(0, MakePhongProperty({0xFFF59C78}));
+    constexpr KvColorRGBA c_modelColor{0xFFF59C78};
+    object.GetMaterial(KvSceneObject::eOS_Normal).SetProperty(0, MakePhongProperty(c_modelColor));
     if (KvCameraObject* camera = graph.GetActiveCameraObject()) {
       SetCameraPreset(camera->GetCamera(), ECameraPreset::Default);
       constexpr float c_border = 0.05f;  // in perspective a sphere looks larger than it is

@@ -2,6 +2,7 @@
 
 #include "builder/views/VMAnalyzeScene.h"
 #include "interaction/D3DSceneInteractive.h"
+#include "interaction/EdgeSmoothing.h"
 
 /// Shows a model file before it is added to a platform. Put it into a KvSceneWidget, which creates it.
 class CAvailableModelsPreview3DScene : public KvD3DSceneInteractive {
@@ -18,5 +19,6 @@ class CAvailableModelsPreview3DScene : public KvD3DSceneInteractive {
   void onDestroy() override;
 
  private:
+  KvEdgeSmoothing edgeSmoothing_{*this};
   CVMAnalyzeScene analyzeMode_{GetViewModeManager()};
 };

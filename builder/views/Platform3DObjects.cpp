@@ -26,6 +26,9 @@ constexpr KvColorRGBA c_outsideColor{0xFFFF1199}, c_collidingColor{0xFFFF1199}, 
 constexpr float c_wallOpacity = 0.1f;  // of what surrounds the platform and would hide it
 constexpr float c_edgeOpacity = 0.3f, c_edgeWidth = 0.6f;
 
+/// Feet of supports and columns end in the baseplate's underside. This shift in depth lets the plate win there.
+constexpr float c_plateShift = -2e-6f;
+
 struct SNames {
   const char* group;
   const char* objectPrefix;
@@ -112,6 +115,7 @@ void CPlatform3DObjects::setTriangulationObject(const QUuid& id, EObjectKind kin
   }
   object = &GetGroup(kind).AppendItem(std::make_unique<KvTriangulationObject>(copy));
   object->SetName(MakeName(id, kind));
+  if (kind == Baseplate || kind == Label) object->SetShift(c_plateShift);
   bindMaterials(*object, kind);
 }
 
@@ -303,6 +307,9 @@ void CPlatform3DObjects::ApplyMaterials(const vns::KvPropletData& colorSettings)
                                   {Supports, Keys::Support}}) {
     setMaterialColor(kind, {colorSettings.Get(key)});
   }
+  // From above both are flat and face the light: their highlights would wash out the letters.
+  for (const EObjectKind kind : {Baseplate, Label})
+    materials_.at({kind, c_normal})->SetColorSpecular(KvColorRGBA::c_BLACK);
   setMaterialColor(Model, c_selectedColor, c_selected);
   setMaterialColor(Model, c_sameExternalIdColor, c_sameExternalId);
   setMaterialColor(Model, c_collidingColor, c_colliding);

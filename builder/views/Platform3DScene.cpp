@@ -30,6 +30,7 @@ void CPlatform3DScene::onCreate() {
   applyColors(defaultColors);
   spaceballEnabled = true;
   overlay_.CreateInfoOverlay();
+  edgeSmoothing_.Create();
   GetViewModeManager().Start(analyzeMode_);
 }
 

@@ -14,6 +14,7 @@
 #include "builder/views/VMSelectModels.h"
 #include "builder/views/VMTransformModel.h"
 #include "interaction/D3DSceneInteractive.h"
+#include "interaction/EdgeSmoothing.h"
 #include "view3d/tools/StandardScene.h"
 
 class CPlatform;
@@ -82,6 +83,7 @@ class CPlatform3DScene : public KvD3DSceneInteractive {
   CPlatform3DSceneQuery query_;
   CPlatform3DObjects objects_{GetSceneGraph()};
   CPlatform3DOverlay overlay_{*this};
+  KvEdgeSmoothing edgeSmoothing_{*this};
   std::optional<SView> entireView_;  ///< as showEntirely left the camera
   bool isOneLinkGroupSelected_ = false;
 

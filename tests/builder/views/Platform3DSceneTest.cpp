@@ -2,9 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <QTest>
+
 #include "builder/actions/LayerActions.h"
 #include "builder/actions/ModelActions.h"
 #include "builder/actions/PlatformActions.h"
+#include "builder/actions/PlatformComputer.h"
 #include "builder/state/VNBStateManager.h"
 #include "builder/views/AvailableModelsPreview3DScene.h"
 #include "tests/builder/views/SceneFixture.h"
@@ -238,4 +241,34 @@ TEST(AvailableModelsPreview3DScene, ShowsOneFileAtATime) {
     EXPECT_FALSE(scene.ShowModel(nothing));
     EXPECT_EQ(scene.GetSceneGraph().GetSceneObjects().GetObjectCount(), 0);
   }
+}
+
+TEST_F(Platform3DScene, SmoothsThePictureOnceWhenTheViewRests) {
+  scene.Render();
+  const QImage plain = scene.GetPicture().copy();
+  const uint32_t frame = scene.GetFrameNumber();
+  ASSERT_TRUE(QTest::qWaitFor([&] { return scene.GetFrameNumber() > frame; }, 60'000));
+  EXPECT_NE(scene.GetPicture(), plain);
+  QTest::qWait(400);
+  EXPECT_EQ(scene.GetFrameNumber(), frame + 1);
+  EXPECT_FALSE(scene.IsRenderingInitiated());
+
+  scene.Render();
+  EXPECT_EQ(scene.GetPicture(), plain) << "the next motion is drawn fast again";
+}
+
+TEST_F(Platform3DScene, SupportFeetDoNotShowThroughTheBaseplate) {
+  Modify([&](CPlatform& platform) {
+    platform.Layers[0].Properties.Modify().Set(VNB::LayerProperties::Baseplate::Type, "Solid");
+    CPlatformComputer(platform).PlaceSupports({models[1]});
+  });
+  scene.ApplyCameraPreset(ECameraPreset::Bottom);
+  Camera().SetEyePt(Camera().GetEyePt() + CbVector3f{7, 11, 0});
+  KvSceneObject* const supports = scene.FindObject(models[1], EObjectKind::Supports);
+  ASSERT_TRUE(supports);
+  scene.Render();
+  const QImage withSupports = scene.GetPicture().copy();
+  supports->SetVisible(false);
+  scene.Render();
+  EXPECT_EQ(scene.GetPicture(), withSupports);
 }
