@@ -138,7 +138,7 @@ SCommandStatus IsTool(const CPlatform& platform) {
 /// For tools that work on one model at a time.
 template <const QLatin1String& mode>
 SCommandStatus IsToolForOne(const CPlatform& platform) {
-  return {!IsPreview(platform) && CountSelected(platform) <= 1, platform.GUI.Settings->Get(Tools::Mode) == mode};
+  return {!platform.IsPreview() && CountSelected(platform) <= 1, platform.GUI.Settings->Get(Tools::Mode) == mode};
 }
 
 void OnCollisionInformation(const CPlatform& platform) {
