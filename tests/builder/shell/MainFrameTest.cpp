@@ -277,6 +277,7 @@ TEST_F(MainFrameTest, The3DMouseMovesOnlyTheActiveViewOfTheActiveWindow) {
 
   QDialog dialog(&window);
   ShowActive(dialog);
+  ASSERT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == &dialog; }));
   spaceball.next = SSpaceballMotion{.translation = {100, 0, 0}};
   Settle();
   EXPECT_FALSE(window.GetActiveView()->IsInputDeviceInteracting());
