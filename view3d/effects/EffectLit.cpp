@@ -19,6 +19,8 @@ using Kv3DView::RGBToVector3;
 
 namespace {
 
+constexpr size_t c_mostLights = 8;
+
 struct STransformations {  // block cbTransformations
   CbMatrix4Rf world, worldIT, worldView, worldViewIT, worldViewProj;
   CbVector3f viewPosition;
@@ -40,7 +42,7 @@ struct SLightDirectional {
 struct SLightsDirectional {  // block cbLightsDirectional
   uint32_t count = 0;
   uint32_t pad[3] = {};
-  SLightDirectional lights[8];
+  SLightDirectional lights[c_mostLights];
 };
 static_assert(sizeof(SLightsDirectional) == 656);
 
@@ -111,21 +113,26 @@ bool KvEffectLit::setTransparencyConstants(Graphics::CDevice& device, const KvSh
   return true;
 }
 
+std::vector<const KvLight*> KvEffectLit::findLights(const KvSceneObject& object) {
+  std::vector<const KvLight*> lights;
+  for (const KvGroupObject* group = object.GetFather(); group; group = group->GetFather()) {
+    for (const KvSceneObject* const member : group->GetLightObjectList()) {
+      const auto* const light = dynamic_cast<const KvLightObject*>(member);
+      if (light && light->IsVisible() && lights.size() < c_mostLights) lights.push_back(&light->GetLight());
+    }
+  }
+  return lights;
+}
+
 void KvEffectLit::setLightSources(Graphics::CDevice& device, KvSceneObject& object) {
   SLightsDirectional record;
   const CbMatrix4Rf view = device.GetTransform(ETransform::View);
-  for (const KvGroupObject* group = object.GetFather(); group; group = group->GetFather()) {
-    for (KvSceneObject* const member : group->GetLightObjectList()) {
-      const auto* const lightObject = dynamic_cast<const KvLightObject*>(member);
-      if (!lightObject || !lightObject->IsVisible() || record.count == std::size(record.lights)) continue;
-      const KvLight& light = lightObject->GetLight();
-      SLightDirectional& entry = record.lights[record.count++];
-      entry.diffuse = RGBAToVector4(light.GetDiffuseColor());
-      entry.specular = RGBToVector3(light.GetSpecularColor());
-      entry.ambient = RGBToVector3(light.GetAmbientColor());
-      entry.direction = GetDirectionToLight(light, view);
-      entry.isTwoSided = light.IsTwoSidedLighting();
-    }
+  for (const KvLight* const light : findLights(object)) {
+    record.lights[record.count++] = {.diffuse = RGBAToVector4(light->GetDiffuseColor()),
+                                     .specular = RGBToVector3(light->GetSpecularColor()),
+                                     .ambient = RGBToVector3(light->GetAmbientColor()),
+                                     .direction = GetDirectionToLight(*light, view),
+                                     .isTwoSided = light->IsTwoSidedLighting()};
   }
   setConstants(device, "cbLightsDirectional", record);
 }

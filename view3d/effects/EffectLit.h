@@ -1,8 +1,11 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "view3d/render/Effect.h"
+
+class KvLight;
 
 /// What the effects of lit surfaces share: up to 8 directional lights from the object's groups, nearest group first,
 /// the transformations, the clip plane, and their part in the passes of every transparency renderer.
@@ -40,6 +43,8 @@ class KvEffectLit : public KvEffect {
   void setEffectConstants(Graphics::CDevice& device, KvSceneObject& object, uint32_t attribute,
                           KvShaderProperty* property) override;
   void setMaterialConstants(Graphics::CDevice& device, const SMaterial& material);
+  /// The lights that shine on the object, in the order the programs get them.
+  static std::vector<const KvLight*> findLights(const KvSceneObject& object);
   virtual void setLightSources(Graphics::CDevice& device, KvSceneObject& object);
   /// Appends what the scene's transparency renderer wants to the technique's name, and gives the effect what that
   /// reads. False when the object is not to be drawn in the pass in progress.

@@ -16,19 +16,21 @@ vec4 getBaseColor(vec3 normal, vec4 vertexColor) {
 #endif
 }
 
-/// The base colour under the diffuse and ambient light of all lights.
-vec4 getLitColor(vec3 normal, vec4 base) {
+/// The base colour under the diffuse and ambient light of the first lights.
+vec4 getLitColor(vec3 normal, vec4 base, int lightCount) {
   normal = getUnit(normal);
   vec3 diffuse = vec3(0), ambient = vec3(0);
-  // Missing lights are black. A loop of fixed length is unrolled; one up to iNumberOfLights costs the software renderer
-  // a quarter of its time for the vertices, even when it has nothing to do.
-  for (int i = 0; i < lights.length(); ++i) {
+  for (int i = 0; i < lightCount; ++i) {
     float d = dot(normal, lights[i].direction);
     if (d > 0.0 || lights[i].bTwoSidedLighting != 0) diffuse += lights[i].diffuse.rgb * abs(d);
     ambient += lights[i].ambient;
   }
   return vec4(clamp(diffuse * base.rgb + ambient * materialAmbient, 0.0, 1.0), base.a);
 }
+
+/// Under all lights; missing ones are black. A loop of fixed length is unrolled. One up to iNumberOfLights
+/// costs the software renderer a quarter of its time for the vertices, even when it has nothing to do.
+vec4 getLitColor(vec3 normal, vec4 base) { return getLitColor(normal, base, lights.length()); }
 
 /// Of the first light only.
 vec3 getHighlight(vec3 normal, vec3 toEye) {

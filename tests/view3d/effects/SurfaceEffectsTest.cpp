@@ -23,6 +23,7 @@
 #include "view3d/offscreen/TextureDepthObject.h"
 #include "view3d/render/Constants.h"
 #include "view3d/render/TransparencyManager.h"
+#include "view3d/scenegraph/LightObject.h"
 #include "view3d/textures/ColorMapTextureObject.h"
 #include "view3d/textures/Texture2DProjectedObject.h"
 #include "view3d/textures/Texture3DObject.h"
@@ -455,6 +456,15 @@ TEST(SurfaceEffects, EqualPhongWithNeutralSettings) {
     setUp(sheet);
     EXPECT_TRUE(RayCheck::Matches(sheet.Draw(), phong)) << name;
   }
+
+  // The last case has programs of its own for more than one light.
+  const auto light = std::make_shared<KvLight>(KvColorRGBA::c_BLUE, KvColorRGBA::c_BLACK, KvColorRGBA::c_BLACK);
+  light->SetDirection({0, 0, -1});
+  sheet.GetSceneGraph().AppendItem(std::make_unique<KvLightObject>(light));
+  const QImage withTwoLights = sheet.Draw();
+  sheet.Use<KvEffectPhong>();
+  EXPECT_TRUE(RayCheck::Matches(withTwoLights, sheet.Draw()));
+  EXPECT_FALSE(RayCheck::Matches(withTwoLights, phong));
 }
 
 TEST(TextureEffect, FollowsTheWrapModeAndFilterOfItsTexture) {
