@@ -216,6 +216,8 @@ void KvCSGPasses::keepCountedSurface(const Resource::Target& peelTarget, bool is
           .members = Shown,
           .textures = {.clip = peel.filter->GetTexture(), .depth = peel.multiProduct->GetTexture()}});
   }
+  // Each layer lies behind the one before anyway. The filter only ends a ray at a surface that is not shown.
+  if (std::ranges::all_of(product_.members, Shown)) return;
   bind(peel.filter);
   draw({.technique = ETechnique::AdaptFilterDepthTexture,
         .members = All,

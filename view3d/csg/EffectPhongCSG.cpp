@@ -88,7 +88,7 @@ void KvEffectPhongCSG::add(const SCSGMember& member) {
 
 void KvEffectPhongCSG::RemoveObject(KvTriangulationObject& object) {
   if (!std::erase_if(members_, [&](const SCSGMember& member) { return member.object == &object; })) return;
-  std::erase_if(backups_, [&](const SBackup& backup) { return backup.object == &object; });
+  std::erase_if(backups_, [&](const auto& backup) { return backup.object == &object; });
   Unobserve(object, EMessage::Destroyed);
   if (GetObjectList(false).empty()) hasOpenObjects_ = false;
 }
@@ -267,13 +267,13 @@ void KvEffectPhongCSG::DrawShader(Graphics::CDevice& device, KvSceneObject* /*ob
   if (isInvisible) return;
 
   const auto restore = qScopeGuard([&] {
-    for (const SBackup& backup : backups_) {
+    for (const auto& backup : backups_) {
       backup.object->SetVisible(backup.wasVisible);
       SetOpacity(*backup.object, backup.ownOpacity);
     }
   });
   if (isOpaque == transparentPass_ || !resource_->Prepare(device)) return;
-  for (const SBackup& backup : backups_) {
+  for (const auto& backup : backups_) {
     backup.object->SetVisible(true);
     SetOpacity(*backup.object, backup.opacityWhileDrawing);
   }

@@ -81,7 +81,7 @@ class KvEffectPhongCSG : public KvEffect {
 
  private:
   /// An object that is visible and has another opacity while the product is drawn.
-  struct SBackup {
+  struct SBackupObjectVisibilityAndTransparency {
     KvTriangulationObject* object;
     bool wasVisible;
     float ownOpacity, opacityWhileDrawing;
@@ -100,7 +100,7 @@ class KvEffectPhongCSG : public KvEffect {
   void releaseResource();
 
   std::vector<SCSGMember> members_;
-  std::vector<SBackup> backups_;
+  std::vector<SBackupObjectVisibilityAndTransparency> backups_;
   std::shared_ptr<KvEffectPhongCSGSharedResource> resource_;
   uint32_t maxPasses_ = 10;
   uint32_t fixedNumber_ = 0;
