@@ -150,9 +150,9 @@ void IntersectionLine(CScene& scene, Ball& ball) {
   scene.Use<KvEffectIntersectionLine>(ball).AddIntersectionObject(volume);
 }
 
-/// A ball as high as the picture. Tweening and the undercut cannot leave out back faces as Phong does, which alone
-/// takes twice the time. At most 1.5 times Phong; the undercut 2 times, the intersection line 4 times; clipped
-/// at most 1.5 times the unculled one.
+/// A ball as high as the picture. At most 1.5 times Phong; the undercut 2 times, the intersection line 4 times; clipped
+/// at most 1.5 times the unculled one. Tweening and the undercut miss that: they cannot leave out back faces as Phong
+/// does, which alone takes twice the time.
 void DrawSurface(benchmark::State& state, void (*setUp)(CScene&, Ball&)) {
   CScene scene;
   Ball& ball = scene.Add(TestMeshes::MakeBall(1, c_steps));

@@ -277,21 +277,25 @@ TEST(CSGProduct, IsCutByHiddenMembersOnRequestAndByUnpickableOnes) {
 }
 
 TEST(CSGProduct, AuxiliaryObjectsCutAndAreShownOnRequest) {
-  CSolids solids;
-  BoxLessSphere(solids);
-  KvTriangulationObject& sphere = *solids.bodies[1].object;
-  solids.product->SetCSGState(sphere, KvCSGProduct::ECSGState::Plain);
-  sphere.SetVisible(false);
-  solids.product->GetCSGEffect()->AddAuxiliaryObject(sphere, true, true);
-  EXPECT_TRUE(solids.Matches());
+  for (const float opacity : {1.0f, 0.5f}) {
+    CSolids solids(KvCamera::EProjectionMode::Perspective, opacity);
+    BoxLessSphere(solids);
+    KvTriangulationObject& sphere = *solids.bodies[1].object;
+    solids.product->SetCSGState(sphere, KvCSGProduct::ECSGState::Plain);
+    sphere.SetVisible(false);
+    solids.product->GetCSGEffect()->AddAuxiliaryObject(sphere, true, true);
+    EXPECT_TRUE(solids.Matches(4)) << opacity;
 
-  solids.product->GetCSGEffect()->AddAuxiliaryObject(sphere, true, false);
-  solids.product->Update();
-  QImage withoutWalls = solids.Paint();
-  for (QRgb& pixel : std::span(reinterpret_cast<QRgb*>(withoutWalls.bits()), 120 * 100)) {
-    if (pixel == c_colors[1].value) pixel = KvColorRGBA::c_WHITE.value;
+    // A ray ends at a wall that is not shown.
+    solids.product->GetCSGEffect()->AddAuxiliaryObject(sphere, true, false);
+    solids.product->Update();
+    const QImage withoutWalls =
+        solids.rays.Paint(solids.GetView(), [&](const RayCheck::SRay&, std::span<const SHit> hits) {
+          const std::vector<SHit> boundaries = solids.GetBoundaries(hits);
+          return RayCheck::Blend({boundaries.begin(), std::ranges::find(boundaries, 1u, &SHit::body)});
+        });
+    EXPECT_TRUE(RayCheck::Matches(solids.Draw(), withoutWalls, c_tolerance)) << opacity;
   }
-  EXPECT_TRUE(RayCheck::Matches(solids.Draw(), withoutWalls, c_tolerance));
 }
 
 TEST(CSGProduct, ShowsAnOpenMemberWhereNothingSubtractedReachesBehindIt) {
