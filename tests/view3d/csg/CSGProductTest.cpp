@@ -193,6 +193,7 @@ TEST(CSGProduct, IsDrawnAndPickedWhereRaysEnterIt) {
     CSolids solids(projection);
     Union(solids);
     EXPECT_TRUE(solids.Matches()) << "union";
+    EXPECT_EQ(solids.CountWrongPicks(), 0) << "union";
   }
 }
 
