@@ -161,7 +161,7 @@ int32_t KvRenderSceneObjectToTexture::Draw(CDevice& device, bool transparentPass
 
   const QScopedValueRollback rendering(isRendering_, true);
   CChanges changes;
-  applyOverrides(changes);
+  preProcess(changes);
   onPrepare(device);
   render(device, changes);
   onFinalize(device);
@@ -170,7 +170,7 @@ int32_t KvRenderSceneObjectToTexture::Draw(CDevice& device, bool transparentPass
   return 0;
 }
 
-void KvRenderSceneObjectToTexture::applyOverrides(CChanges& changes) {
+void KvRenderSceneObjectToTexture::preProcess(CChanges& changes) {
   const auto [transformations, materials, visibilities] = overrides_;
   const bool hasMaterials = useMaterials_ && materials && materials->size() == objects_.size();
   const bool hasVisibilities = visibilities && visibilities->size() == objects_.size();

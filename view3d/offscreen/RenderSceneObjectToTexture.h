@@ -23,7 +23,7 @@ class CDepthStencil;
 /// The objects must belong to a scene graph. They stand where they stand in it, in its light, but are not clipped, and
 /// transparent ones are blended in their own order. Whatever is changed on them for the picture is undone afterwards,
 /// also when drawing throws. The texture and all lists are borrowed: whoever destroys an object or a control takes it
-/// out of the list he gave.
+/// out of the list that was given.
 class KvRenderSceneObjectToTexture : public KvSceneObject {
  public:
   /// For the objects at the same places of their list. Materials and visibilities count only when there are exactly as
@@ -101,7 +101,7 @@ class KvRenderSceneObjectToTexture : public KvSceneObject {
   };
 
   bool prepareTargets(Graphics::CDevice& device);
-  void applyOverrides(CChanges& changes);
+  void preProcess(CChanges& changes);
   void prepareObject(KvSceneObject& object, CChanges& changes, bool makeVisible) const;
   void render(Graphics::CDevice& device, CChanges& changes);
   void drawObjects(Graphics::CDevice& device, bool transparentPass);

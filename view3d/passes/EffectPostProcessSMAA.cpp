@@ -25,9 +25,8 @@ struct SSMAA {  // block cbSMAA
 };
 static_assert(sizeof(SSMAA) == 64);
 
-std::shared_ptr<CTexture2D> LoadTable(CDevice& device, const SMAATables::STable& table) {
-  const auto texture =
-      device.CreateTexture(table.width, table.height, table.channels == 1 ? EFormat::R8 : EFormat::RG8);
+std::shared_ptr<CTexture2D> LoadTable(CDevice& device, const SMAATables::STable& table, EFormat format) {
+  const auto texture = device.CreateTexture(table.width, table.height, format);
   device.WriteTexels(*texture, table.texels.data());
   return texture;
 }
@@ -45,8 +44,16 @@ KvEffectPostProcessSMAA::KvEffectPostProcessSMAA() : KvEffectPostProcess("effect
 void KvEffectPostProcessSMAA::createResources(CDevice& device) {
   edges_ = device.CreateRenderTarget(getWidth(), getHeight(), EFormat::RG8);
   weights_ = device.CreateRenderTarget(getWidth(), getHeight(), EFormat::Color);
-  areas_ = LoadTable(device, SMAATables::GetAreas());
-  searchSteps_ = LoadTable(device, SMAATables::GetSearchSteps());
+  loadTextureArea(device);
+  loadTextureSearch(device);
+}
+
+void KvEffectPostProcessSMAA::loadTextureArea(CDevice& device) {
+  areas_ = LoadTable(device, SMAATables::GetAreas(), EFormat::RG8);
+}
+
+void KvEffectPostProcessSMAA::loadTextureSearch(CDevice& device) {
+  searchSteps_ = LoadTable(device, SMAATables::GetSearchSteps(), EFormat::R8);
 }
 
 int32_t KvEffectPostProcessSMAA::Release() {

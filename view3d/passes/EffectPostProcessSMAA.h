@@ -39,6 +39,8 @@ class KvEffectPostProcessSMAA : public KvEffectPostProcess {
  private:
   static constexpr float c_threshold = 0.05f;
 
+  void loadTextureArea(Graphics::CDevice& device);
+  void loadTextureSearch(Graphics::CDevice& device);
   bool chooseEdgeDetection(Graphics::CDevice& device, const Graphics::CDepthStencil* depthStencil);
   void edgesDetectionPass(Graphics::CDevice& device, Graphics::CDepthStencil* depthStencil);
   void blendingWeightsCalculationPass(Graphics::CDevice& device, Graphics::CDepthStencil* depthStencil);

@@ -7,7 +7,7 @@
 #include "view3d/scenegraph/SceneObject.h"
 
 /// Owns a texture of the device for effects to sample, and draws nothing itself. As a view item it is initialised and
-/// released with its scene; whoever keeps one elsewhere does that himself.
+/// released with its scene; any other is its owner's to initialise and release.
 ///
 /// Filter, wrap mode and border colour are only kept here, for the effects to ask.
 class KvTextureObject : public KvSceneObject {

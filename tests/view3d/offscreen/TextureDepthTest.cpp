@@ -5,6 +5,7 @@
 #include "foundation/graphics/Resources.h"
 #include "tests/support/Meshes.h"
 #include "tests/support/RayCheck.h"
+#include "tests/support/Stored.h"
 #include "tests/view3d/Scenes.h"
 #include "view3d/offscreen/TextureDepthObject.h"
 #include "view3d/scenegraph/VisualTransforms.h"
@@ -104,6 +105,14 @@ TEST_F(TextureDepthTest, LeavesOutBackFacesInvisibleAttributesAndWhatHasGone) {
   EXPECT_EQ(messages.Take(), std::vector{EMessage::Changed});
   EXPECT_FALSE(depths.HasDepthObjects());
   EXPECT_FALSE(ShowsSomething());
+}
+
+TEST(EffectTextureDepth, IsStoredWithoutItsCullMode) {
+  KvEffectTextureDepth effect;
+  effect.SetCullMode(Graphics::ECullMode::Front);
+  ExpectSoundStoredForm(effect);
+  Load(effect, Store(effect));
+  EXPECT_EQ(effect.GetCullMode(), Graphics::ECullMode::Back);
 }
 
 TEST_F(TextureDepthTest, IsKeptWhileNothingChangesAndLeavesTheWindowAlone) {

@@ -4,8 +4,10 @@
 
 #include "tests/support/Meshes.h"
 #include "tests/support/RayCheck.h"
+#include "tests/support/Stored.h"
 #include "tests/view3d/Scenes.h"
 #include "view3d/lines/PolylineObject.h"
+#include "view3d/passes/EffectTransparencyDepthPeelingMRT.h"
 #include "view3d/passes/EffectTransparencyDepthPeelingSRT.h"
 #include "view3d/render/TransparencyManager.h"
 
@@ -188,6 +190,18 @@ TEST_F(TransparencyTest, EachRendererFollowsItsFormulaWithCrossingSheets) {
           << "renderer " << int(renderer) << ", z " << z;
     }
   }
+}
+
+TEST_F(TransparencyTest, ASceneCanBeReadBackWhateverItsRenderer) {
+  for (const ERenderer renderer : c_renderers) {
+    Use(renderer);
+    KvSceneGraph read;
+    EXPECT_TRUE(Load(read, Store(scene.GetSceneGraph()))) << int(renderer);
+  }
+  KvEffectTransparencyDepthPeelingMRT peeling;
+  peeling.SetMaxPassesCount(7);
+  ExpectSoundStoredForm(peeling);
+  EXPECT_THROW(Load(peeling, Store(peeling).chopped(4) + QByteArray::fromHex("41000000")), CbException);
 }
 
 TEST_F(TransparencyTest, AViewportWithAnOffsetShowsTheSameThere) {
