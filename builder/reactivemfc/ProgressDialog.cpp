@@ -13,6 +13,7 @@
 #include "builder/reactivemfc/IdleLoop.h"
 #include "builder/reactivemfc/Layouter.h"
 #include "builder/reactivemfc/MessageBoxDialog.h"
+#include "builder/reactivemfc/PropertySheet.h"
 #include "builder/reactivemfc/StaticCtrl.h"
 #include "foundation/base/Failures.h"
 
@@ -176,17 +177,25 @@ bool CWindowOperator::RunBusy(const QString& title, const std::function<void(CPr
 
   if (!progress.isFinished) {
     CProgressDialog dialog(GetWindowToAskAbove(), title, [&] { progress.isCancelled = true; });
-    dialog.setWindowModality(Qt::ApplicationModal);
+    // Behind a sheet the work is none of the operator's. What he goes on typing there waits, and is not lost here.
+    const bool isBehindSheet = dynamic_cast<CPropertySheet*>(QApplication::activeModalWidget()) != nullptr;
+    if (isBehindSheet) {
+      dialog.setAttribute(Qt::WA_ShowWithoutActivating);
+      dialog.setWindowFlag(Qt::WindowDoesNotAcceptFocus);
+    } else {
+      dialog.setWindowModality(Qt::ApplicationModal);
+    }
     const auto show = [&] {
       const auto [name, fraction, cancelText] = progress.GetStep();
       dialog.SetRow(0, name.isEmpty() ? title : name, fraction);
-      dialog.SetCancellable(progress.canBeCancelled && !progress.isCancelled, cancelText);
+      dialog.SetCancellable(!isBehindSheet && progress.canBeCancelled && !progress.isCancelled, cancelText);
     };
     show();
     QTimer refresh;
     QObject::connect(&refresh, &QTimer::timeout, show);
     refresh.start(50);
-    while (!progress.isFinished) QApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    const auto input = isBehindSheet ? QEventLoop::ExcludeUserInputEvents : QEventLoop::AllEvents;
+    while (!progress.isFinished) QApplication::processEvents(input | QEventLoop::WaitForMoreEvents);
   }
   worker.join();
   failures.Throw();
