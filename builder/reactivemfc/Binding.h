@@ -135,6 +135,17 @@ void Bind(TControl& control, CStateManager<TRoot>& manager, TValue value, TEdit 
   }
 }
 
+/// An `edit` for the name of something that stands in a list: its own `SetName`, unless the name is another one's.
+template <class TItem>
+auto SetUniqueName(const QStringList& takenNames) {
+  return [takenNames](TItem& item, const QString& name) {
+    const QString before = item.Name;
+    if (!item.SetName(name) || !takenNames.contains(name)) return;
+    item.Name = before;
+    item.NameValidation = CStateValidation{CStateValidation::Error, "Name is already in use."};
+  };
+}
+
 /// Enables a button or any other window while a function of the root says so.
 template <class TRoot, class TPredicate>
 void BindEnabled(QWidget& window, CStateManager<TRoot>& manager, TPredicate isEnabled) {

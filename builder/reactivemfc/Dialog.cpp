@@ -22,6 +22,8 @@ std::function<void(EHelpTopic)>& HelpHook() {
 
 void SetHelp(std::function<void(EHelpTopic)> showHelp) { HelpHook() = std::move(showHelp); }
 
+QSize GetLargestDialogSize(const QWidget& window) { return window.screen()->availableSize() * 9 / 10; }
+
 bool ShowError(QWidget& window) {
   CStateControl* const control = FindInvalidControl(window);
   if (!control) return false;
@@ -108,7 +110,7 @@ void CDialog::keyPressEvent(QKeyEvent* event) {
 
 /// As large as its settings ask for and its content needs. From then on the operator may size it, where he is allowed.
 void CDialog::fitSize() {
-  const QSize wanted = MapDialogUnits(settings_.Size, *this).boundedTo(screen()->availableSize() * 9 / 10);
+  const QSize wanted = MapDialogUnits(settings_.Size, *this).boundedTo(GetLargestDialogSize(*this));
   const QSize least = layout() ? layout()->totalMinimumSize().expandedTo(wanted) : wanted;
   const bool isWide = settings_.ResizeMode == EResize::Width || settings_.ResizeMode == EResize::Both;
   const bool isHigh = settings_.ResizeMode == EResize::Height || settings_.ResizeMode == EResize::Both;

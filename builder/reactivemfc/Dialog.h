@@ -86,6 +86,9 @@ class CDialog : public QDialog {
   bool isPlaced_ = false;
 };
 
+/// What a dialog may take of the screen without being asked to; the rest is for its frame.
+QSize GetLargestDialogSize(const QWidget& window);
+
 /// Shows the first error in the window: the control gets the focus and says what is wrong. False when there is none.
 bool ShowError(QWidget& window);
 

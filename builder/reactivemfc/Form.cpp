@@ -53,7 +53,9 @@ void CFormLayout::EndRow() {
   isInRow_ = false;
 }
 
-void CFormLayout::BeginIndent() { layouter_.BeginVertical().SetMargins(LayoutIndentMargins); }
+void CFormLayout::BeginIndent() {
+  layouter_.BeginVertical().SetMargins(LayoutIndentMargins).SetAlignment(EAlignment::MiddleLeft);
+}
 void CFormLayout::EndIndent() { layouter_.End(); }
 
 /// Opens the group that holds a control and its caption.
@@ -92,6 +94,16 @@ CLayouter& CFormLayout::Add(const QString& caption, QWidget* control) {
   layouter_.Add(control).SetAlignment(EAlignment::MiddleLeft);
   if (captions_ == Above && dynamic_cast<CStaticCtrl*>(control)) layouter_.SetMargins(LayoutFieldMargins);
   return layouter_.End();
+}
+
+CLayouter& CFormLayout::AddWithRemark(const QString& caption, QWidget* remark, QWidget* control) {
+  Name(control, caption);
+  auto* const label = new CStaticCtrl(caption, {.AutoWidth = true});
+  label->setBuddy(control);
+  beginField().BeginHorizontal();
+  layouter_.Add(label).SetMargins(LayoutFieldMargins);
+  layouter_.Add(remark).End();
+  return layouter_.Add(control).End();
 }
 
 void CFormLayout::AddButtons(const std::vector<QWidget*>& buttons) {

@@ -2,6 +2,7 @@
 
 #include "builder/reactivemfc/Binding.h"
 #include "builder/reactivemfc/Layouter.h"
+#include "builder/reactivemfc/ValidationCtrl.h"
 
 namespace ReactiveMFC {
 
@@ -26,6 +27,8 @@ class CFormLayout {
   /// the whole field: `.SetStretchWidth(70)`.
   CLayouter& Add(QWidget* control);
   CLayouter& Add(const QString& caption, QWidget* control);
+  /// With something beside the caption, which stands above the control.
+  CLayouter& AddWithRemark(const QString& caption, QWidget* remark, QWidget* control);
   /// Buttons at the right, behind the last section.
   void AddButtons(const std::vector<QWidget*>& buttons);
 
@@ -71,6 +74,14 @@ class CForm : public CFormLayout {
   template <class TControl, class... TBinding>
   requires std::is_base_of_v<QWidget, TControl> CLayouter& Add(TControl* control, TBinding... binding) {
     return Add(QString(), control, std::move(binding)...);
+  }
+  /// What is the matter with the value can be read beside the caption.
+  template <class TControl, class TValue, class TEdit, class TValidation>
+  CLayouter& AddValidated(const QString& caption, TControl* control, TValue value, TEdit edit, TValidation validation) {
+    auto* const reason = new CValidationCtrl;
+    Bind(*control, manager_, value, edit, validation);
+    Bind(*reason, manager_, validation, nullptr);
+    return AddWithRemark(caption, reason, control);
   }
 
  private:

@@ -403,7 +403,10 @@ CItemListCtrl::CItemListCtrl(const CListCtrl::Settings& settings, Commands comma
 
   setFocusProxy(&list_);
   list_.OnItemActivated([this](const QString&) { call(commands_.Edit); });
-  list_.onChange_ = [this] { updateButtons(); };
+  list_.onChange_ = [this] {
+    selectNewRow();
+    updateButtons();
+  };
   updateButtons();
 }
 
@@ -416,6 +419,15 @@ void CItemListCtrl::call(const std::function<void(const QString&)>& command) {
 void CItemListCtrl::keyPressEvent(QKeyEvent* event) {
   if (event->key() != Qt::Key_Delete || !delete_->isEnabled()) return QWidget::keyPressEvent(event);
   RunGuarded([this] { call(commands_.Delete); });
+}
+
+void CItemListCtrl::selectNewRow() {
+  std::set<QString> keys;
+  for (const SListRow& row : list_.model_->GetContent().Rows) keys.insert(row.Key);
+  const auto before = std::exchange(keys_, keys);
+  if (!before) return;
+  std::erase_if(keys, [&](const QString& key) { return before->contains(key); });
+  if (keys.size() == 1) list_.SetSelection(keys);
 }
 
 void CItemListCtrl::updateButtons() {

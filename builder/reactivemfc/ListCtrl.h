@@ -172,7 +172,7 @@ class CListCtrl : public TStateControl<QTreeView> {
 };
 
 /// A list of named things with the buttons "New...", "Edit..." and "Delete" beside it. A double click or Enter edits,
-/// the Delete key deletes.
+/// the Delete key deletes. What has just been made or renamed is selected.
 class CItemListCtrl : public QWidget {
  public:
   struct Commands {
@@ -182,6 +182,15 @@ class CItemListCtrl : public QWidget {
   };
   CItemListCtrl(const CListCtrl::Settings& settings, Commands commands);
 
+  /// The list of the names in an array of a state.
+  template <class TRoot, class TArray>
+  static CItemListCtrl* OfNames(CStateManager<TRoot>& manager, TArray array, const QString& emptyText,
+                                Commands commands) {
+    auto* const items = new CItemListCtrl({.Columns = {"Name"}, .EmptyText = emptyText}, std::move(commands));
+    items->List().BindRows(manager, array, [](const auto& item) { return SListRow{item.Name, {item.Name.Get()}}; });
+    return items;
+  }
+
   CListCtrl& List() { return list_; }
 
  protected:
@@ -189,11 +198,13 @@ class CItemListCtrl : public QWidget {
 
  private:
   void call(const std::function<void(const QString&)>& command);
+  void selectNewRow();
   void updateButtons();
 
   const Commands commands_;
   CListCtrl& list_;
   QWidget *edit_, *delete_;
+  std::optional<std::set<QString>> keys_;  // of the rows, once there has been content
 };
 
 }  // namespace ReactiveMFC

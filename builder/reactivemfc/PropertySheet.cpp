@@ -2,6 +2,8 @@
 
 #include <QHash>
 #include <QListWidget>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QShortcut>
 #include <QStackedWidget>
 #include <QTabBar>
@@ -14,10 +16,37 @@
 namespace ReactiveMFC {
 
 namespace {
+
 QHash<QString, int>& RememberedPages() {
   static QHash<QString, int> pages;  // by the name of the sheet
   return pages;
 }
+
+/// Needs as much room as its page does, as far as the screen has it.
+class CPageScroller : public QScrollArea {
+ public:
+  explicit CPageScroller(QWidget* page) {
+    setFrameShape(NoFrame);
+    setFocusPolicy(Qt::NoFocus);
+    setWidgetResizable(true);
+    setWidget(page);
+  }
+
+  QSize minimumSizeHint() const override {
+    const QSize surroundings = MapDialogUnits({110, 56}, *this);  // the sheet's tabs or icons, and its buttons
+    const QSize room = GetLargestDialogSize(*this) - surroundings;
+    QSize size = widget()->minimumSizeHint();
+    if (size.height() > room.height()) size.rwidth() += verticalScrollBar()->sizeHint().width();
+    return size.boundedTo(room);
+  }
+
+ protected:
+  bool viewportEvent(QEvent* event) override {
+    if (event->type() == QEvent::LayoutRequest) updateGeometry();
+    return QScrollArea::viewportEvent(event);
+  }
+};
+
 }  // namespace
 
 /// The controls that the Tab key reaches in a page, in its order.
@@ -135,12 +164,12 @@ void CPropertySheet::showPage(int index) {
   SPage& page = pages_[static_cast<size_t>(index)];
   if (!page.window) {
     page.window = page.create();
-    stack_->addWidget(page.window);
+    page.place = stack_->addWidget(new CPageScroller(page.window));
     putBeforeButtons(*page.window);
   }
   active_ = index;
   UpdateNow();  // before the page is seen
-  stack_->setCurrentWidget(page.window);
+  stack_->setCurrentIndex(page.place);
   if (settings_.RememberPage) RememberedPages()[settings_.Name] = index;
 }
 

@@ -23,6 +23,7 @@ class CPropertyPage : public QWidget {
 };
 
 /// A dialog with pages. A page is made when it is first shown. The operator cannot leave a page that is not valid.
+/// A page that is too large for the screen scrolls, so that the buttons stay in sight.
 /// Ctrl+Tab and Ctrl+Page Down turn the pages, Ctrl+Shift+Tab and Ctrl+Page Up turn them back.
 class CPropertySheet : public CDialog {
  public:
@@ -65,6 +66,7 @@ class CPropertySheet : public CDialog {
     PageFactory create;
     EHelpTopic helpId;
     CPropertyPage* window = nullptr;
+    int place = -1;  // in the stack
   };
   CPropertyPage* getPage() const;
   void turnPage(int step);
@@ -84,8 +86,9 @@ class CPropertySheet : public CDialog {
 
 /// A sheet that edits a copy of a state. Nothing of it reaches the original before the caller takes the copy:
 ///
-///     CMaterialSheet sheet(material);
-///     if (sheet.DoModal()) manager.Modify([&](CPreferences& p) { *p.FindMaterial(name) = sheet.GetEditedState(); });
+///     CMaterialSheet(material, {}).ApplyTo(preferences, [&](CPreferences& p, const CMaterial& edited) {
+///       p.GetOrAddMaterial(name) = edited;
+///     });
 template <class TState>
 class CStateSheet : public CPropertySheet {
  public:
@@ -94,6 +97,12 @@ class CStateSheet : public CPropertySheet {
 
   const TState& GetEditedState() const { return manager_.GetRootState(); }
   CStateManager<TState>& Manager() { return manager_; }
+
+  /// Runs the sheet. When it is confirmed, the function changes the outer state at once by the edited copy.
+  template <class TOuter, class TApply>
+  void ApplyTo(CStateManager<TOuter>& outer, TApply apply) {
+    if (DoModal()) outer.Modify([&](TOuter& root) { apply(root, GetEditedState()); });
+  }
 
  private:
   CStateManager<TState>& manager_;

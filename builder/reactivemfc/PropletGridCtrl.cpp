@@ -93,6 +93,8 @@ bool CPropletGridCtrl::GetValue(KvPropletData& edits) {
   return !edits.IsEmpty();
 }
 
+void CPropletGridCtrl::FinishEdit() { view_->EndEditItem(true); }
+
 void CPropletGridCtrl::SetTargets(const CStateHash& identity, std::function<void(const KvPropletData&)> receive) {
   if (std::exchange(targets_, identity) != identity) view_->EndEditItem(false);
   OnEdit([this, receive = std::move(receive)] {
@@ -102,7 +104,7 @@ void CPropletGridCtrl::SetTargets(const CStateHash& identity, std::function<void
 
 void CPropletGridCtrl::resizeEvent(QResizeEvent* event) {
   TStateControl::resizeEvent(event);
-  view_->EndEditItem(true);
+  FinishEdit();
 }
 
 }  // namespace ReactiveMFC

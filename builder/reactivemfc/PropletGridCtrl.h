@@ -59,6 +59,7 @@ class CPropletGridCtrl : public TStateControl<QWidget> {
 
   /// Hands over the keys that were edited since the last call. False: none.
   bool GetValue(KvPropletData& edits);
+  void FinishEdit() override;
   /// For a grid that shows now these objects and now those, before each refresh: who they are, and who gets their
   /// edits. What was begun for other objects never reaches these.
   void SetTargets(const CStateHash& identity, std::function<void(const KvPropletData& edits)> receive);

@@ -95,7 +95,7 @@ CStateControl* FindInvalidControl(const QWidget& window) {
 }
 
 void ReportEdits(QWidget& window) {
-  // An editor that is open in a cell of a list or grid hands over its value when the list takes the focus back.
+  // An editor that is open in a cell of a list hands over its value when the list takes the focus back.
   if (const QWidget* const focus = QApplication::focusWidget(); focus && window.isAncestorOf(focus)) {
     for (QWidget* parent = focus->parentWidget(); parent != &window; parent = parent->parentWidget()) {
       if (auto* const view = qobject_cast<QAbstractItemView*>(parent)) {
@@ -107,7 +107,7 @@ void ReportEdits(QWidget& window) {
   QList<QPointer<QWidget>> children;  // callbacks may destroy some
   for (QWidget* const child : window.findChildren<QWidget*>()) children << child;
   for (const QPointer<QWidget>& child : children) {
-    if (auto* const control = dynamic_cast<CStateControl*>(child.data())) control->ReportEdit();
+    if (auto* const control = dynamic_cast<CStateControl*>(child.data())) control->FinishEdit();
   }
 }
 

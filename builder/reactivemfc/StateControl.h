@@ -36,6 +36,8 @@ class CStateControl {
   void OnEdit(std::function<void()> callback) { onEdit_ = std::move(callback); }
   /// Reports now what would be reported when the event loop gets to it.
   void ReportEdit();
+  /// The same for a control that holds a text back until the operator has finished it.
+  virtual void FinishEdit() { ReportEdit(); }
 
   enum ESubscription { Value, Validation, Items, SubscriptionCount };
   /// Lives as long as the control, or until the next one for the same purpose.
@@ -87,7 +89,7 @@ QColor DarkenColor(const QColor& color, double part);
 
 /// The first enabled control in the window that shows an error, or null. Hidden ones count.
 CStateControl* FindInvalidControl(const QWidget& window);
-/// Reports all edits in the window that are still on their way, those in an open editor of a list included.
+/// Reports all edits in the window that are still on their way, those in an open editor of a list or grid included.
 void ReportEdits(QWidget& window);
 
 }  // namespace ReactiveMFC

@@ -1,6 +1,7 @@
 #include "builder/reactivemfc/StaticCtrl.h"
 
 #include <QPainter>
+#include <QStyle>
 
 #include "builder/reactivemfc/Layouter.h"
 #include "builder/reactivemfc/VisualManager.h"

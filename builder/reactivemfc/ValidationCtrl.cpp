@@ -1,6 +1,7 @@
 #include "builder/reactivemfc/ValidationCtrl.h"
 
 #include <QPainter>
+#include <QStyle>
 
 #include "builder/reactivemfc/Icons.h"
 #include "builder/reactivemfc/Layouter.h"
