@@ -52,9 +52,11 @@ void CSetRegistryAction::Execute(CVNBState& state) const {
 void CResetDataPathAction::Execute(CVNBState& state) const {
   const QString path = state.Registry.DataPath;
   state.Registry.DataPath = QString();
-  if (StoreRegistry(state) && RestartProgram()) return;
+  const bool isForgotten = StoreRegistry(state);
+  if (isForgotten && RestartProgram()) return;
   state.Registry.DataPath = path;  // the program goes on as before
   state.StoreRegistry();
+  if (isForgotten) ShowError("The application could not be restarted. The location has not been reset.");
 }
 
 QString CSetPlatformCounterAction::Describe() const { return Text("counter='%d'", counter); }

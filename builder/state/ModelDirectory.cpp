@@ -1,9 +1,11 @@
 #include "builder/state/ModelDirectory.h"
 
+#include <QDir>
 #include <QFileInfo>
 
 #include "builder/framework/PlaceholderPattern.h"
 #include "builder/state/Records.h"
+#include "foundation/base/FileSystem.h"
 
 namespace {
 
@@ -13,8 +15,12 @@ bool IsValidPattern(const QString& text) { return !text.isEmpty() && vns::CPlace
 
 bool CModelDirectory::ValidateLocation(const QString& location, CStateValidation* validation) {
   CStateValidation ignored;
-  return ReactiveState::SetValidation(validation ? *validation : ignored, !IsValidPattern(location),
-                                      "Location is invalid.", !QFileInfo::exists(location), "Location not found.");
+  CStateValidation& record = validation ? *validation : ignored;
+  // A relative one would depend on the folder that the program was started in.
+  const bool isRelative = QDir::isRelativePath(KvFileSystem::FromForeign(location));
+  return ReactiveState::SetValidation(record, !IsValidPattern(location), "Location is invalid.") &&
+         ReactiveState::SetValidation(record, isRelative, "Location is invalid. It must begin with \"/\".",
+                                      !QFileInfo::exists(location), "Location not found.");
 }
 
 bool CModelDirectory::SetLocation(const QString& location) {

@@ -36,7 +36,7 @@ class CModelDirectory : public CStateClass {
   bool SetAllowMoveModelFiles(bool);
   bool SetReExportModels(bool);
 
-  /// Whether a location may be stored. One that does not exist yet may, with a warning.
+  /// Whether a location may be stored: an absolute path. One that does not exist yet may, with a warning.
   static bool ValidateLocation(const QString&, CStateValidation* = nullptr);
 
   void Write(CbStreamWriteBinary&) const;

@@ -13,7 +13,7 @@ const QString& GetCustomPresetName() {
 }
 
 bool CModelPreset::SetName(const QString& name) {
-  const bool isInvalid = name.isEmpty() || name == GetDefaultPresetName();
+  const bool isInvalid = name.isEmpty() || name == GetDefaultPresetName() || name == GetCustomPresetName();
   if (!ReactiveState::SetValidation(NameValidation.Modify(), isInvalid, "Name is empty or invalid.")) return false;
   Name = name;
   return true;
