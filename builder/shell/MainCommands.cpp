@@ -6,6 +6,7 @@
 
 #include "builder/actions/AvailableModelsActions.h"
 #include "builder/actions/SettingsActions.h"
+#include "builder/configuration/PreferencesSheet.h"
 #include "builder/documents/BuildFactoryActions.h"
 #include "builder/documents/VNBDocument.h"
 #include "builder/reactivemfc/AboutDialog.h"
@@ -119,6 +120,12 @@ void CMainFrame::addDocumentCommands() {
 
 void CMainFrame::addSettingsCommands() {
   using enum ECommand;
+  commands_.Add(Preferences, [this] {
+    CPreferencesSheet sheet(State()->Preferences, State()->Registry, [this] { saveAsLast(); });
+    if (!sheet.DoModal(this)) return;
+    State().Dispatch(CSetPreferencesAction(sheet.GetEditedPreferences()));
+    State().Dispatch(CSetRegistryAction(sheet.GetEditedRegistry()));
+  });
   commands_.Add(RefreshAvailableModels, [] { State().Dispatch(CRefreshAvailableModelsAction()); });
   commands_.Add(
       ClearFilter, [] { State().Dispatch(CSetFilterOfAvailableModelsAction{}); },

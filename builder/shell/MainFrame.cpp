@@ -164,6 +164,11 @@ void CMainFrame::ShowAsLast() {
   findChild<QDockWidget*>("Available Models")->setFocus();  // the day may begin with the barcode scanner
 }
 
+void CMainFrame::saveAsLast() const {
+  SaveWorkspace("Current");
+  OptionStore::Open()->setValue(c_SIZE_KEY, size());
+}
+
 void CMainFrame::changeEvent(QEvent* event) {
   QMainWindow::changeEvent(event);
   const bool wasMaximized = event->type() == QEvent::WindowStateChange &&
@@ -287,8 +292,7 @@ void CMainFrame::closeEvent(QCloseEvent* event) {
   event->ignore();
   RunGuarded([&] {
     if (IsIdlePaused() || !DocumentTemplate().CloseAll()) return;
-    SaveWorkspace("Current");
-    OptionStore::Open()->setValue(c_SIZE_KEY, size());
+    saveAsLast();
     event->accept();
   });
 }

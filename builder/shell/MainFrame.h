@@ -54,6 +54,7 @@ class CMainFrame : public QMainWindow {
   void addPane(ECommand toggle, const SPane&);
   void dockAtHome(const SPane&);
   void addWindowList(QMenu& menu, QAction* before);
+  void saveAsLast() const;
 
   void followDocuments();
   void onTabChanged();

@@ -16,6 +16,11 @@ class WidgetTest : public ::testing::Test {
   WidgetTest() { EnsureWidgetApplication(); }
 };
 
+/// The first base of a fixture whose other base would make an application without widgets.
+struct SWidgets {
+  SWidgets() { EnsureWidgetApplication(); }
+};
+
 /// Shows a window and gives it the keyboard.
 inline void ShowActive(QWidget& window) {
   window.show();

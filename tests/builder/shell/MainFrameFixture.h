@@ -8,10 +8,6 @@
 #include "tests/builder/documents/DocumentsFixture.h"
 #include "tests/support/WidgetApplication.h"
 
-struct SWidgets {
-  SWidgets() { EnsureWidgetApplication(); }
-};
-
 /// The main window with the printer "P" and an operator who agrees to everything.
 class MainFrameTest : private SWidgets, public CDocumentsFixture {
  protected:

@@ -5,27 +5,31 @@
 #include <QDeadlineTimer>
 #include <QDir>
 #include <QFile>
-#include <QPushButton>
+#include <QProcess>
 #include <QTemporaryDir>
-#include <QTimer>
-#include <deque>
 
 #include "builder/documents/VNBDocumentTemplate.h"
 #include "builder/geometry/ModelFile.h"
 #include "builder/reactivemfc/CheckBoxCtrl.h"
 #include "builder/reactivemfc/EditCtrl.h"
 #include "builder/reactivemfc/ListCtrl.h"
-#include "builder/reactivemfc/MessageBoxDialog.h"
 #include "builder/reactivemfc/PropertySheet.h"
 #include "builder/shell/Application.h"
 #include "builder/shell/MainFrame.h"
 #include "builder/state/DataDirectory.h"
 #include "builder/state/VNBStateManager.h"
+#include "foundation/base/Text.h"
 #include "foundation/shapes/MeshAlgorithms.h"
+#include "tests/support/Answers.h"
 #include "tests/support/FakeSpaceball.h"
+#include "tests/support/Grids.h"
+#include "tests/support/ItemLists.h"
+#include "tests/support/Meshes.h"
 #include "tests/support/WidgetApplication.h"
 
 using namespace ReactiveMFC;
+using namespace TestGrids;
+using namespace TestItemLists;
 using Geometry::CTriangulation;
 
 namespace {
@@ -50,10 +54,6 @@ void Give(CMainFrame& window, ECommand command) {
   window.OnIdle();
   EXPECT_TRUE(window.GetCommands()[command].isEnabled());
   window.GetCommands()[command].trigger();
-}
-
-void Press(QWidget& window, const QString& text) {
-  QTest::mouseClick(&Find<QPushButton>(window, text), Qt::LeftButton);
 }
 
 void DoubleClick(CListCtrl& list, const QString& text) {
@@ -90,47 +90,6 @@ bool HoldsUnmirrored(const CTriangulation& print, const CTriangulation& model) {
   }
   return false;
 }
-
-/// Answers the program's dialogs, in the order in which they are expected. Any other fails the test.
-class CAnswers {
- public:
-  CAnswers() {
-    QObject::connect(&timer_, &QTimer::timeout, [this] { Look(); });
-    timer_.start(10);
-  }
-  ~CAnswers() {
-    for (const auto& [title, answer] : expected_) ADD_FAILURE() << "never asked: " << title.toStdString();
-  }
-
-  void Expect(const QString& title, std::function<void(QWidget&)> answer) {
-    expected_.emplace_back(title, std::move(answer));
-  }
-
- private:
-  void Look() {
-    QWidget* const dialog = QApplication::activeModalWidget();
-    if (!dialog || !dialog->isVisible()) return;
-    if (!expected_.empty() && dialog->windowTitle() == expected_.front().first) {
-      const auto answer = std::move(expected_.front().second);
-      expected_.pop_front();
-      try {
-        answer(*dialog);
-      } catch (const std::exception& failure) {
-        ADD_FAILURE() << failure.what() << " in " << dialog->windowTitle().toStdString();
-        dialog->close();
-      }
-    } else if (const auto* const message = dynamic_cast<KvMessageBoxDialog*>(dialog)) {
-      ADD_FAILURE() << message->accessibleDescription().toStdString();
-      dialog->close();
-    } else if (dynamic_cast<const CPropertySheet*>(dialog)) {
-      ADD_FAILURE() << "asked again: " << dialog->windowTitle().toStdString();
-      dialog->close();
-    }
-  }
-
-  QTimer timer_;
-  std::deque<std::pair<QString, std::function<void(QWidget&)>>> expected_;
-};
 
 /// The program on a computer where it never ran.
 class RoadTest : public WidgetTest {
@@ -314,5 +273,126 @@ TEST_F(RoadTest, TheAdviceComesEachTimeAMissing3DMouseIsSwitchedOn) {
     switchTo(true);
     EXPECT_TRUE(Wait([&] { return wasShown; }));
     switchTo(false);
+  }
+}
+
+TEST_F(RoadTest, ALaboratoryIsSetUpByTheWindowsAloneAndItsTaskFillsAPlatform) {
+  constexpr int c_orders = 20;
+  const QString orders = home.filePath("Orders"), output = home.filePath("Prints");
+  ASSERT_TRUE(QDir().mkpath(orders));
+  for (int i = 0; i < 2 * c_orders; ++i) {
+    const QString path = Text("%s/order-%d_%s.stl", orders, 7000 + i / 2, i % 2 ? "R" : "L");
+    SaveModelFileSTL(path, TestMeshes::MakeBox({0, 0, 0}, {8, 6, 4}));
+    QFile file(path);  // a task leaves alone what may still be written
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    file.setFileTime(QDateTime::currentDateTime().addSecs(-100), QFile::FileModificationTime);
+  }
+
+  const auto type = [](QWidget& sheet, const char* field, const QString& text) {
+    Retype(&Find<CEditCtrl>(sheet, field), text);
+  };
+  const auto turn = [](QWidget& sheet, int page) {
+    static_cast<CPropertySheet&>(sheet).SetActivePage(page);
+    sheet.activateWindow();
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&sheet));
+  };
+  const auto fillIn = [&](const char* title, std::function<void(QWidget&)> entries) {
+    answers.Expect(title, [=](QWidget& sheet) {
+      turn(sheet, 0);
+      entries(sheet);
+      static_cast<QDialog&>(sheet).accept();
+    });
+  };
+  const auto pickFromCatalogue = [](QWidget& sheet) { DoubleClick(*sheet.findChild<CListCtrl*>(), "MAX"); };
+  answers.Expect("Welcome to Vantrel Builder!", [](QWidget& sheet) { Press(sheet, "OK"); });
+  answers.Expect("Create a new printer", pickFromCatalogue);
+
+  fillIn("Preferences", [&](QWidget& sheet) {
+    turn(sheet, 5);
+    GetButton(sheet, "Materials", "New...").click();
+    GetButton(sheet, "Printers", "New...").click();
+    turn(sheet, 2);
+    type(sheet, "Platform Name Pattern", "Lab-{{id}}");
+    for (const char* const kind : {"csv", "pdf"}) {
+      Find<CCheckBoxCtrl>(sheet, Text("Generate a report (.%s) about processed model files", kind)).click();
+    }
+    turn(sheet, 3);
+    Enter(sheet, VNB::FileAndDirectorySettings::Platforms::Location, output);
+    GetButton(sheet, "Model Directories", "New...").click();
+    turn(sheet, 4);
+    GetButton(sheet, "Build Templates", "New...").click();
+  });
+  fillIn("Material", [&](QWidget& sheet) {
+    type(sheet, "Name", "Shell Rose");
+    type(sheet, "Default Lot Number", "LOT 42");
+  });
+  answers.Expect("Create a new printer", pickFromCatalogue);
+  fillIn("Printer", [&](QWidget& sheet) {
+    type(sheet, "Name", "Our Printer");
+    Pick(Find<QComboBox>(sheet, "Default Material"), "Shell Rose");
+    Enter(sheet, VNB::PrinterProperties::BuildVolume::Width, "90");
+    Enter(sheet, VNB::PrinterProperties::BuildVolume::Depth, "60");
+    Pick(sheet, VNB::PrinterProperties::Export::PositionOfOrigin, "Center");
+    turn(sheet, 1);
+    Enter(sheet, VNB::LayerProperties::Baseplate::Thickness, "1");
+    turn(sheet, 4);
+    GetButton(sheet, "Model Presets", "New...").click();
+  });
+  fillIn("Model Preset", [&](QWidget& sheet) {
+    type(sheet, "Name", "High");
+    Type(sheet, VNB::ModelProperties::Orientation::VerticalOffset, "7");
+  });
+  fillIn("Model Directory", [&](QWidget& sheet) {
+    type(sheet, "Location", orders);
+    type(sheet, "File Pattern (without extension)", "order-{{id}}_{{side}}");
+    type(sheet, "Model Preset", "High");
+    type(sheet, "Model Tags", "ours");
+  });
+  fillIn("Build Template", [&](QWidget& sheet) {
+    type(sheet, "Name", "Ours");
+    Pick(Find<QComboBox>(sheet, "Default Printer"), "Our Printer");
+    type(sheet, "Model Tags", "ours");
+  });
+  {
+    CVNBApplication program;
+    ASSERT_EQ(program.Start({}), std::nullopt);
+    Give(program.GetMainFrame(), ECommand::Preferences);
+    ASSERT_TRUE(Wait([] { return State()->Preferences.FindBuildTemplate("Ours") != nullptr; }));
+  }
+
+  ForgetState();  // the next start finds it all in the files
+  CVNBApplication program;
+  ASSERT_EQ(program.Start({}), std::nullopt);
+  CMainFrame& window = program.GetMainFrame();
+  auto& templates = Find<CListCtrl>(window, "Build Templates");
+  ASSERT_TRUE(Wait([&] { return templates.FindRow("Ours") != nullptr; }));
+  DoubleClick(templates, "Ours");
+  ASSERT_TRUE(Wait([] { return !State()->BuildFactory.SelectedBuildTemplates->empty(); }));
+  Give(window, ECommand::RunTasks);
+  ASSERT_TRUE(Wait([] { return CountModels() == 2 * c_orders; }));
+  for (const CModel& model : State()->GetActivePlatform()->Models) {
+    EXPECT_EQ(model.Side, model.FilePath->endsWith("L.stl") ? EModelSide::Left : EModelSide::Right);
+  }
+  answers.Expect("Export, Save and Close Document", [](QWidget& dialog) {
+    Find<CCheckBoxCtrl>(dialog, "Close document").click();
+    Press(dialog, "Export");
+  });
+  Give(window, ECommand::ExportPlatform);
+  ASSERT_TRUE(Wait([] { return State()->Platforms.empty(); }));
+
+  const KvBoundingBox3D print = ComputeBoundingBox(Load(output + "/1.stl"));
+  EXPECT_NEAR(print.GetSize().x, 90, 0.01f);
+  EXPECT_NEAR(print.GetSize().y, 60, 0.01f);
+  EXPECT_NEAR(print.GetSize().z, 1 + 7 + 4, 0.01f) << "baseplate, offset and model";
+  EXPECT_NEAR(print.GetCenter().x, 0, 0.01f);
+  QFile csv(output + "/1.csv");
+  ASSERT_TRUE(csv.open(QIODevice::ReadOnly));
+  QProcess pdf;
+  pdf.start("pdftotext", {output + "/1.pdf", "-"});
+  ASSERT_TRUE(pdf.waitForFinished());
+  for (const QByteArray& report : {csv.readAll(), pdf.readAll()}) {
+    for (const char* const choice : {"Lab-1", "Our Printer", "Shell Rose", "LOT 42", "High", "7000", "7019"}) {
+      EXPECT_TRUE(report.contains(choice)) << choice << " in\n" << report.left(600).toStdString();
+    }
   }
 }
