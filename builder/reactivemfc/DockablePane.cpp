@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QContextMenuEvent>
+#include <QScreen>
 #include <QToolButton>
 
 #include "builder/reactivemfc/Icons.h"
@@ -15,6 +16,10 @@ class CPaneContent : public QWidget {
  public:
   explicit CPaneContent(const QSize& size) : size_(size) {}
   QSize sizeHint() const override { return size_.isValid() ? size_ : QWidget::sizeHint(); }
+  /// On a low screen the lists give way, or panes above each other would make the main window higher than it.
+  QSize minimumSizeHint() const override {
+    return QWidget::minimumSizeHint().boundedTo({QWIDGETSIZE_MAX, screen()->availableSize().height() / 4});
+  }
 
  protected:
   void contextMenuEvent(QContextMenuEvent* event) override { event->accept(); }

@@ -129,6 +129,7 @@ void CPropletGridView::SetElements(const KvPropletSchemaElements& elements) {
   for (const auto& element : elements) addTopLevelItem(new CRow(*element));
   forEachRow([](CRow& row) { row.setFirstColumnSpanned(row.Property->IsGroup()); });
   expandAll();
+  describe();
   fitNameColumn();
 }
 
