@@ -1,6 +1,7 @@
 #include "builder/reactivemfc/VisualManager.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QDockWidget>
 #include <QLabel>
 #include <QPainter>
@@ -66,6 +67,13 @@ void CVisualManager::polish(QWidget* widget) {
 
 void CVisualManager::drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
                                  const QWidget* widget) const {
+  const auto* const item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+  if (element == CE_MenuItem && item && qobject_cast<const QComboBox*>(widget)) {
+    // What follows a tab is drawn where menus have their keys, and a drop-down list leaves no room there.
+    QStyleOptionMenuItem entry = *item;
+    entry.reservedShortcutWidth = entry.fontMetrics.horizontalAdvance(entry.text.section('\t', 1));
+    return QProxyStyle::drawControl(element, &entry, painter, widget);
+  }
   const auto* const pane = qstyleoption_cast<const QStyleOptionDockWidget*>(option);
   if (element != CE_DockWidgetTitle || !pane) return QProxyStyle::drawControl(element, option, painter, widget);
 
