@@ -22,8 +22,11 @@ void Print(const char* name, const QString& value) {
 }
 
 /// Asks like the program does.
-bool MayStart(const QString& program, const QString& sender) {
-  std::printf("%s wants to start '%s'. Type y to agree: ", qUtf8Printable(sender), qUtf8Printable(program));
+bool MayDeliver(const SLocalDelivery& delivery, const QString& sender) {
+  std::printf("%s wants to have the reply delivered on this computer:\n", qUtf8Printable(sender));
+  Print("by starting", delivery.command);
+  Print("by appending it to", delivery.file);
+  std::printf("Type y to agree: ");
   std::string answer;
   return std::getline(std::cin, answer) && answer == "y";
 }
@@ -61,7 +64,7 @@ bool Answer(const Job& job, const SStatus& status, CIssueTracker& issues) {
   answer->Platform = job.Platform;
   answer->Status = status;
   answer->CustomData = job.CustomData;
-  return SendMessages(job.ResponseChannel, {answer}, MayStart, issues);
+  return SendMessages(job.ResponseChannel, {answer}, MayDeliver, issues);
 }
 
 bool Run(const QStringList& arguments, CIssueTracker& issues) {
