@@ -1,7 +1,9 @@
 #pragma once
 
+#include <QString>
 #include <array>
 #include <cstdint>
+#include <string>
 
 #include "foundation/base/StreamBinary.h"
 
@@ -16,6 +18,7 @@ struct KvColorRGBA {
   constexpr std::array<float, 4> GetFloats() const {  // red, green, blue, alpha from 0 to 1
     return {float(GetRed()) / 255, float(GetGreen()) / 255, float(GetBlue()) / 255, float(GetAlpha()) / 255};
   }
+  std::string ToString() const { return QString::asprintf("%08X", value).toStdString(); }  // AARRGGBB
   constexpr bool operator==(const KvColorRGBA&) const = default;
 
   /// From 0..1 to a byte, clamped and rounded; not a number is 0.

@@ -41,3 +41,10 @@ CbMatrix4Rf KvBoundingBox3D::GetGlyphTransformation() const {
   if (IsValid()) result.SetRow(3, min_);
   return result;
 }
+
+KvBoundingBox3D KvBoundingBox3D::GetSubBox(int index) const {
+  if (!IsValid()) return {};
+  KvBoundingBox3D box = *this;
+  for (int axis = 0; axis < 3; ++axis) (index >> axis & 1 ? box.min_ : box.max_)[axis] = GetCenter()[axis];
+  return box;
+}

@@ -41,6 +41,8 @@ class KvBoundingBox3D {
   CbVector3f GetCenter() const { return IsValid() ? min_ + (max_ - min_) / 2 : CbVector3f{}; }
   /// Corners 0 to 7 are 000 100 110 010 001 101 111 011 (x y z, 1 = maximum).
   CbVector3f GetCorner(int index) const;
+  /// One of the eight boxes around the centre. Bits 0, 1 and 2 of the index choose the upper half in x, y and z.
+  KvBoundingBox3D GetSubBox(int index) const;
 
   // Touching counts.
   bool IsInside(const CbVector3f& point) const {

@@ -1,5 +1,9 @@
 #include "foundation/shapes/Polyline3D.h"
 
+#include <ranges>
+
+#include "foundation/shapes/ComputeBoundingSphere.h"
+
 const CbRTTI KvPolyline3D::RTTI{"KvPolyline3D", {}, CreateObject<KvPolyline3D>, CloneObject<KvPolyline3D>};
 
 uint32_t KvPolyline3D::GetSegmentCount() const {
@@ -18,6 +22,16 @@ void KvPolyline3D::TransformVertices(const CbMatrix4Rf& matrix) {
     vertex.position = matrix.TransformPoint(vertex.position);
     vertex.normal = forNormals.TransformDirection(vertex.normal).GetNormalized();
   }
+}
+
+KvBoundingBox3D KvPolyline3D::ComputeBoundingBox() const {
+  KvBoundingBox3D box;
+  for (const KvPolylineVertex& vertex : vertices_) box.Extend(vertex.position);
+  return box;
+}
+
+KvBoundingSphere KvPolyline3D::ComputeBoundingSphere() const {
+  return Geometry::ComputeBoundingSphere(vertices_ | std::views::transform(&KvPolylineVertex::position));
 }
 
 float KvPolyline3D::GetParametrization(const KvPolylineVertex& vertex) const {

@@ -5,6 +5,8 @@
 #include "foundation/base/Color.h"
 #include "foundation/base/RTTI.h"
 #include "foundation/math/Matrix4.h"
+#include "foundation/shapes/BoundingBox3D.h"
+#include "foundation/shapes/BoundingSphere.h"
 
 struct KvPolylineVertex {
   CbVector3f position;
@@ -38,6 +40,9 @@ class KvPolyline3D : public IObject {
 
   /// Positions and normals.
   void TransformVertices(const CbMatrix4Rf& matrix);
+
+  KvBoundingBox3D ComputeBoundingBox() const;
+  KvBoundingSphere ComputeBoundingSphere() const;
 
   /// The length of the line from its first vertex. Throws CbExceptionPreconditionViolation for a foreign vertex.
   float GetParametrization(const KvPolylineVertex& vertex) const;

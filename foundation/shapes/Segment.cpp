@@ -9,8 +9,8 @@ CbVector3f KvLine::GetProjection(const CbVector3f& p) const {
   return square > 0 ? point + direction * (Dot(p - point, direction) / square) : point;
 }
 
-KvLineSphereHits Intersect(const KvSphere& sphere, const KvLine& line) {
-  KvLineSphereHits hits;
+KvLineHits Intersect(const KvSphere& sphere, const KvLine& line) {
+  KvLineHits hits;
   const CbVector3f direction = line.direction.GetNormalized();
   if (!sphere.IsValid() || direction == CbVector3f{}) return hits;
 
@@ -41,4 +41,21 @@ KvSegment::SNearest KvSegment::SqrDistance(const KvSegment& other) const {
   result.squaredDistance =
       (GetCoordinates(result.parameter) - other.GetCoordinates(result.otherParameter)).SquaredLength();
   return result;
+}
+
+KvLineHits Intersect(const KvSegment& axis, float radius, const KvLine& line) {
+  // Seen along the axis the cylinder is a circle.
+  const CbVector3f along = axis.vector.GetNormalized();
+  const auto flatten = [&](const CbVector3f& v) { return v - along * Dot(v, along); };
+  const KvLine flat{flatten(line.point - axis.origin), flatten(line.direction)};
+  const KvLineHits onCircle = Intersect(KvSphere({}, radius), flat);
+
+  KvLineHits hits;
+  for (int i = 0; i < onCircle.count && along != CbVector3f{}; ++i) {
+    const float t = Dot(onCircle.points[size_t(i)] - flat.point, flat.direction) / flat.direction.SquaredLength();
+    const CbVector3f point = line.point + line.direction * t;
+    const float height = Dot(point - axis.origin, along);
+    if (height >= 0 && height <= axis.GetLength()) hits.points[size_t(hits.count++)] = point;
+  }
+  return hits;
 }

@@ -13,11 +13,11 @@ struct KvLine {
   CbVector3f GetProjection(const CbVector3f& p) const;  // the nearest point on the line
 };
 
-struct KvLineSphereHits {
+struct KvLineHits {
   int count = 0;                     // 0 to 2; touching counts once
   std::array<CbVector3f, 2> points;  // in the line's direction
 };
-KvLineSphereHits Intersect(const KvSphere& sphere, const KvLine& line);
+KvLineHits Intersect(const KvSphere& sphere, const KvLine& line);
 
 /// From a point along a vector to its end.
 struct KvSegment {
@@ -35,3 +35,6 @@ struct KvSegment {
   /// Where the lines of both segments come nearest to each other. For parallel ones at this segment's origin.
   SNearest SqrDistance(const KvSegment& other) const;
 };
+
+/// Where the line meets the side of the cylinder around the segment. The cylinder's ends are open.
+KvLineHits Intersect(const KvSegment& axis, float radius, const KvLine& line);

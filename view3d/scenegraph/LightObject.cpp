@@ -28,16 +28,15 @@ void KvLightObject::Dump(std::ostream& stream, uint32_t depth) const {
   static constexpr const char* c_types[] = {"Point", "Spot", "Directional", ""};
   const std::string indent = getIndent(depth);
   const auto vector = [](const CbVector3f& v) { return Text("[%.2f, %.2f, %.2f]", v.x, v.y, v.z).toStdString(); };
-  const auto color = [](KvColorRGBA c) { return Text("%08X", c.value).toStdString(); };
 
   stream << indent << "\n"
          << indent << "-\tBeleuchtungsquelle:\t" << c_types[std::min(static_cast<uint32_t>(light_->GetType()), 3u)]
          << "\n"
          << indent << "\tRichtung:\t\t\t" << vector(light_->GetDirection()) << "\n"
          << indent << "\tPosition:\t\t\t" << vector(light_->GetPosition()) << "\n"
-         << indent << "\tDiffuse Farbe:\t\t" << color(light_->GetDiffuseColor()) << "\n"
-         << indent << "\tSpekulare Farbe:\t" << color(light_->GetSpecularColor()) << "\n"
-         << indent << "\tAmbiente Farbe:\t\t" << color(light_->GetAmbientColor()) << "\n"
+         << indent << "\tDiffuse Farbe:\t\t" << light_->GetDiffuseColor().ToString() << "\n"
+         << indent << "\tSpekulare Farbe:\t" << light_->GetSpecularColor().ToString() << "\n"
+         << indent << "\tAmbiente Farbe:\t\t" << light_->GetAmbientColor().ToString() << "\n"
          << indent << "\tAktiv:\t\t\t\t" << (IsVisible() ? "ja" : "nein") << "\n"
          << indent << "\tptr:\t\t\t\t" << static_cast<const void*>(this) << "\n";
 }

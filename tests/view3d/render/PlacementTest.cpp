@@ -11,7 +11,8 @@ TEST(Placement, ObjectsAreDrawnWhereRaysMeetThem) {
   for (const EProjection projection : {EProjection::Perspective, EProjection::Orthographic}) {
     CTestScene scene({120, 80});
     scene.camera->GetCamera().SetMode(projection, KvCamera::EViewMode::Keep);
-    const auto arrow = Geometry::MakePrimitive(EPrimitiveType::Arrow, {.headRadius = 0.3f, .shaftRadius = 0.1f});
+    const auto arrow =
+        Geometry::MakePrimitive(EPrimitiveType::Arrow, {.arrow = {.headRadius = 0.3f, .shaftRadius = 0.1f}});
     const auto cube = Geometry::MakePrimitive(EPrimitiveType::Cube);
     const CbMatrix4Rf turn = CbMatrix4Rf::CreateRotation({1, 2, 0}, 1);
     const CbVector3f shift{0.4f, 0.1f, 0.3f};
