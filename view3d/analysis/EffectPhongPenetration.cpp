@@ -219,14 +219,9 @@ void KvEffectPhongPenetration::drawPenetratingObjects(Graphics::CDevice& device)
   KvPropertyPhong property;
   for (const SVolume& volume : penetrating_) {
     device.SetTransform(ETransform::World, volume.object->GetWorldXform());
-    setEffectConstants(device, *volume.object, 0, &property);
     SetTechnique("Phong");
-    getEffect()->Apply(0);
-    if (volume.attributes.empty()) {
-      volume.object->DrawGeometry(device);
-    } else {
-      for (const uint32_t id : volume.attributes) volume.object->DrawGeometry(device, id);
-    }
+    if (volume.attributes.empty()) KvEffect::DrawShader(device, volume.object, &property);
+    for (const uint32_t id : volume.attributes) KvEffect::DrawShader(device, volume.object, id, &property);
   }
 }
 

@@ -35,3 +35,14 @@ void KvConstantBufferUpdater::Disable() {
 void KvConstantBufferUpdater::Update() {
   if (device_ && shader_ && object_) shader_->UpdateConstants(*device_, *object_, attribute_, property_);
 }
+
+KvConstantBufferUpdaterScope::KvConstantBufferUpdaterScope(Graphics::CDevice& device, KvShader& shader,
+                                                           KvSceneObject& object, uint32_t attribute,
+                                                           KvShaderProperty* property)
+    : updater_(object.GetConstantBufferUpdater()) {
+  if (updater_) updater_->Enable(device, &shader, &object, attribute, property);
+}
+
+KvConstantBufferUpdaterScope::~KvConstantBufferUpdaterScope() {
+  if (updater_) updater_->Disable();
+}

@@ -31,7 +31,7 @@ class KvConstantBufferManager {
 };
 
 /// The draw in progress, for objects that move while they draw themselves: Update makes the shader fill its constants
-/// again. Materials enable it around each attribute; outside of that it does nothing.
+/// again. Materials and effects enable it around each attribute; outside of that it does nothing.
 class KvConstantBufferUpdater {
  public:
   KvConstantBufferUpdater() = default;
@@ -49,4 +49,17 @@ class KvConstantBufferUpdater {
   KvSceneObject* object_ = nullptr;
   uint32_t attribute_ = 0;
   KvShaderProperty* property_ = nullptr;
+};
+
+/// Enables the object's updater, if it has one, as long as it lives.
+class KvConstantBufferUpdaterScope {
+ public:
+  KvConstantBufferUpdaterScope(Graphics::CDevice& device, KvShader& shader, KvSceneObject& object, uint32_t attribute,
+                               KvShaderProperty* property);
+  ~KvConstantBufferUpdaterScope();
+  KvConstantBufferUpdaterScope(const KvConstantBufferUpdaterScope&) = delete;
+  KvConstantBufferUpdaterScope& operator=(const KvConstantBufferUpdaterScope&) = delete;
+
+ private:
+  std::shared_ptr<KvConstantBufferUpdater> updater_;
 };

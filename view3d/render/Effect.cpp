@@ -90,20 +90,21 @@ bool KvEffect::isWorthDrawing(const Graphics::CDevice& device, KvSceneObject* ob
 
 void KvEffect::DrawShader(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
                           KvShaderProperty* property) {
-  if (!isWorthDrawing(device, object)) return;
-  setEffectConstants(device, *object, attribute, property);
-  for (uint32_t pass = 0; pass < effect_->GetPassCount(); ++pass) {
-    effect_->Apply(pass);
-    object->DrawGeometry(device, attribute);
-  }
+  if (isWorthDrawing(device, object)) drawPasses(device, *object, attribute, property);
 }
 
 void KvEffect::DrawShader(Graphics::CDevice& device, KvSceneObject* object, KvShaderProperty* property) {
-  if (!isWorthDrawing(device, object)) return;
-  setEffectConstants(device, *object, 0, property);
+  if (isWorthDrawing(device, object)) drawPasses(device, *object, std::nullopt, property);
+}
+
+void KvEffect::drawPasses(Graphics::CDevice& device, KvSceneObject& object, std::optional<uint32_t> attribute,
+                          KvShaderProperty* property) {
+  // Not left to the material: effects call each other, with other objects and properties than it knows of.
+  const KvConstantBufferUpdaterScope updating(device, *this, object, attribute.value_or(0), property);
+  setEffectConstants(device, object, attribute.value_or(0), property);
   for (uint32_t pass = 0; pass < effect_->GetPassCount(); ++pass) {
     effect_->Apply(pass);
-    object->DrawGeometry(device);
+    attribute ? object.DrawGeometry(device, *attribute) : object.DrawGeometry(device);
   }
 }
 

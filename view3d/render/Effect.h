@@ -2,6 +2,7 @@
 
 #include <QString>
 #include <memory>
+#include <optional>
 #include <string_view>
 #include <typeindex>
 
@@ -79,6 +80,9 @@ class KvEffect : public KvShader {
 
   void setSource(ESource source, EEffectResource resource, const QString& text);
   bool load();
+  /// Of one attribute, or of all geometry.
+  void drawPasses(Graphics::CDevice& device, KvSceneObject& object, std::optional<uint32_t> attribute,
+                  KvShaderProperty* property);
   bool isWorthDrawing(const Graphics::CDevice& device, KvSceneObject* object) const;
   std::shared_ptr<Graphics::CBuffer> fillSharedBuffer(Graphics::CDevice& device, std::type_index type,
                                                       const void* record, size_t size);

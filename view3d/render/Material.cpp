@@ -1,6 +1,5 @@
 #include "view3d/render/Material.h"
 
-#include <QScopeGuard>
 #include <algorithm>
 #include <vector>
 
@@ -103,11 +102,7 @@ void KvMaterial::drawAttribute(uint32_t attribute, Graphics::CDevice& device, Kv
 
   // Again for each attribute, because effects change them.
   object.GetRenderStates().Enable(device);
-  const std::shared_ptr<KvConstantBufferUpdater> updater = object.GetConstantBufferUpdater();
-  if (updater) updater->Enable(device, shader, &object, attribute, property.get());
-  const auto disable = qScopeGuard([&] {
-    if (updater) updater->Disable();
-  });
+  const KvConstantBufferUpdaterScope updating(device, *shader, object, attribute, property.get());
   shader->DrawShader(device, &object, attribute, property.get());
 }
 
