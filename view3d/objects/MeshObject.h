@@ -22,8 +22,8 @@ class KvMeshObject : public KvSceneObject {
   virtual bool PurePick(const KvRay& ray, KvPickInfoTriangulation& info);
   /// Appends all hits, whether visible and pickable or not.
   bool PickIntoList(const KvRay& ray, KvPickInfoList& list) { return purePickIntoList(ray, list); }
-  CbVector3f GetPickCoordinate(const KvPickInfoTriangulation& info) const;
-  CbVector3f GetPickNormal(const KvPickInfoTriangulation& info) const;
+  virtual CbVector3f GetPickCoordinate(const KvPickInfoTriangulation& info) const;
+  virtual CbVector3f GetPickNormal(const KvPickInfoTriangulation& info) const;
   /// False unless the info is a hit of this object; the second also takes hits that a clip plane cut away.
   bool GetPickCoordinate(CbVector3f& point, const KvPickInfo& info) const override;
   bool GetPickCoordinateAndNormal(CbVector3f& point, CbVector3f& normal, const KvPickInfo& info) const override;
