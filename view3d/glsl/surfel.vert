@@ -1,0 +1,3 @@
+#include "surfel_vertex.glsl"
+
+void main() { writeSurfel(POSITION0, getDiscAxes()); }
