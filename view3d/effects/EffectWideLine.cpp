@@ -41,14 +41,13 @@ void KvEffectWideLine::setEffectConstants(Graphics::CDevice& device, KvSceneObje
                                           KvShaderProperty* property) {
   const Graphics::CViewport viewport = device.GetViewport();
   const auto* const phong = dynamic_cast<const KvPropertyPhong*>(property);
-  const auto multiplier = depthMultipliers_.find(attribute);
   SWideLine record;
   record.worldViewProj = device.GetTransformForShader(Graphics::ETransform::WorldViewProjection);
   record.diffuse = Kv3DView::RGBAToVector4(phong ? phong->GetColorDiffuse() : KvColorRGBA::c_WHITE);
   record.screenOffset = {viewport.x + viewport.width * 0.5f + 0.5f, viewport.y + viewport.height * 0.5f + 0.5f};
   record.screenScale = {viewport.width * 0.5f, -viewport.height * 0.5f};
   record.halfWidth = radius_;
-  record.depthMultiplier = multiplier == depthMultipliers_.end() ? 1.0f : multiplier->second;
+  record.depthMultiplier = getDepthMultiplier(attribute);
   setConstants(device, "cbWideLine", record);
   setClippingConstants(device, object);
 }

@@ -1,11 +1,10 @@
 #pragma once
 
-#include <map>
-
+#include "view3d/effects/DepthMultipliers.h"
 #include "view3d/render/Effect.h"
 
 /// Lines that keep their width on the screen, with round ends. Draws the meshes of KvLineObjectWideLineRenderer.
-class KvEffectWideLine : public KvEffect {
+class KvEffectWideLine : public KvEffect, public KvDepthMultipliers {
  public:
   static const CbRTTI RTTI;
 
@@ -17,9 +16,6 @@ class KvEffectWideLine : public KvEffect {
   /// Half the width, in pixels.
   void SetLineRadius(float radius) { radius_ = radius; }
   float GetLineRadius() const { return radius_; }
-  /// Below 1 an attribute moves towards the viewer, above 1 away.
-  void SetDepthMultiplier(uint32_t attribute, float multiplier) { depthMultipliers_[attribute] = multiplier; }
-  void ClearDepthMultipliers() { depthMultipliers_.clear(); }
 
   using KvEffect::DrawShader;
   void DrawShader(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
@@ -31,5 +27,4 @@ class KvEffectWideLine : public KvEffect {
 
  private:
   float radius_ = 0.5f;
-  std::map<uint32_t, float> depthMultipliers_;
 };

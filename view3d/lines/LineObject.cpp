@@ -4,11 +4,13 @@
 #include <algorithm>
 #include <cfloat>
 #include <optional>
+#include <utility>
 
 #include "foundation/base/StreamBinary.h"
 #include "foundation/shapes/Ray.h"
 #include "foundation/shapes/Segment.h"
 #include "view3d/cameras/Camera.h"
+#include "view3d/lines/LineObjectTubeRenderer.h"
 #include "view3d/lines/LineObjectWideLineRenderer.h"
 #include "view3d/lines/PickInfoPolyline.h"
 #include "view3d/render/Material.h"
@@ -42,6 +44,21 @@ std::optional<SPassing> FindPassing(const KvRay& ray, const KvSegment& segment, 
   return passing;
 }
 
+struct SEntry {
+  CbVector3f point;
+  float distance = FLT_MAX;  // from the ray's origin, in the world; FLT_MAX: there is none
+};
+
+/// The first of the points on the ray's line that lies in front of its origin.
+SEntry FindEntry(const KvLineHits& hits, const KvRay& ray, const CbMatrix4Rf& world) {
+  for (int i = 0; i < hits.count; ++i) {
+    const CbVector3f& point = hits.points[size_t(i)];
+    if (Dot(point - ray.origin, ray.direction) < 0) continue;
+    return {point, (world.TransformPoint(point) - world.TransformPoint(ray.origin)).Length()};
+  }
+  return {};
+}
+
 /// Calls the function with each segment's index, its first vertex and its last.
 template <class TFunction>
 void ForEachSegment(const KvPolyline3D& polyline, const TFunction& function) {
@@ -58,7 +75,7 @@ void ForEachSegment(const KvPolyline3D& polyline, const TFunction& function) {
 
 KvLineObject::KvLineObject() {
   initMaterial();
-  GetAttributes().GetAttributeList() = {0, 1};
+  GetAttributes().GetAttributeList() = {0, c_highlightedAttribute};
   GetRenderStates().GetRasterizerState().SetCullMode(Graphics::ECullMode::Back);
 }
 
@@ -71,8 +88,8 @@ void KvLineObject::initMaterial() {
     KvColorRGBA color;
   } colors[] = {{eOS_Normal, 0, KvColorRGBA::ConvertToUInt32(1, 0.5f, 0, 1)},
                 {eOS_Selected, 0, KvColorRGBA::ConvertToUInt32(1, 1, 0.1f, 1)},
-                {eOS_Normal, 1, KvColorRGBA::ConvertToUInt32(1, 1, 0.1f, 1)},
-                {eOS_Selected, 1, KvColorRGBA::ConvertToUInt32(0.2f, 0.2f, 1, 1)}};
+                {eOS_Normal, c_highlightedAttribute, KvColorRGBA::ConvertToUInt32(1, 1, 0.1f, 1)},
+                {eOS_Selected, c_highlightedAttribute, KvColorRGBA::ConvertToUInt32(0.2f, 0.2f, 1, 1)}};
   for (const auto& [state, attribute, color] : colors) {
     const auto property = std::make_shared<KvPropertyPhong>();
     property->SetColorDiffuse(color);
@@ -88,7 +105,9 @@ void KvLineObject::SetRenderer(ERenderer kind) {
 }
 
 void KvLineObject::makeRenderer() {
-  renderer_ = rendererKind_ == eR_WideLine ? std::make_unique<KvLineObjectWideLineRenderer>(*this) : nullptr;
+  renderer_ = nullptr;
+  if (rendererKind_ == eR_WideLine) renderer_ = std::make_unique<KvLineObjectWideLineRenderer>(*this);
+  if (rendererKind_ == eR_Tube) renderer_ = std::make_unique<KvLineObjectTubeRenderer>(*this);
 }
 
 void KvLineObject::AddHighlighted(float from, float to, uint32_t attribute) {
@@ -126,10 +145,21 @@ void KvLineObject::RemoveAllHighlightedDots() {
   SetForceInit(true);
 }
 
+void KvLineObject::copyPolyline(const KvPolyline3D& source, KvPolyline3D& polyline,
+                                std::vector<KvPolylineVertex*>& sourceVertices) {
+  polyline = source;
+  sourceVertices.clear();
+  // Only handed on in pick results, to the polyline's owner.
+  for (const KvPolylineVertex& vertex : source.GetVertices())
+    sourceVertices.push_back(const_cast<KvPolylineVertex*>(&vertex));
+}
+
 int32_t KvLineObject::Init(Graphics::CDevice& device) {
   polyline_.Reset();
   displayVertices_.clear();
   if (!initPolylineData(polyline_, sourceVertices_)) return 0;
+  // The groups above may have computed their bounds without this object while its data was locked.
+  if (GetDataNode()) InvalidateBounds();
   for (const KvPolylineVertex& vertex : polyline_.GetVertices()) displayVertices_.push_back(&vertex);
   if (polyline_.GetVertexCount() > 1) {
     if (!renderer_) makeRenderer();
@@ -147,9 +177,11 @@ int32_t KvLineObject::Release() {
 
 int32_t KvLineObject::Draw(Graphics::CDevice& device, bool transparentPass) {
   if (!renderer_) return 0;
-  renderer_->OnBeforeDraw(device, transparentPass);
-  const auto after = qScopeGuard([&] { renderer_->OnAfterDraw(device, transparentPass); });
-  return KvSceneObject::Draw(device, transparentPass);
+  renderer_->OnBeforeDraw();
+  const auto after = qScopeGuard([&] { renderer_->OnAfterDraw(); });
+  const int32_t status = KvSceneObject::Draw(device, transparentPass);
+  renderer_->DrawDots(device, transparentPass);
+  return status;
 }
 
 int32_t KvLineObject::DrawGeometry(Graphics::CDevice& device, uint32_t attribute) {
@@ -172,10 +204,11 @@ bool KvLineObject::pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList
   ForEachSegment(polyline_, [&](uint32_t index, const KvPolylineVertex& from, const KvPolylineVertex& to) {
     const KvSegment segment{from.position, to.position - from.position};
     SHit hit{index, 0, 0, -1};
-    if (segment.GetLength() == 0 || !pickTestLine(objectRay, segment, camera, world, hit)) return;
-    // Of two hits at about the same depth the one that is nearer on the screen counts.
+    if (segment.GetLength() == 0 || !pickTestSegment(objectRay, segment, camera, world, hit)) return;
+    // Of two hits at about the same depth the one that is nearer on the screen counts, and of equals the one in front.
     if (!best || best->distance - pickDeltaZ_ > hit.distance ||
-        (best->distance > hit.distance - pickDeltaZ_ && best->pixelDistance > hit.pixelDistance)) {
+        (best->distance > hit.distance - pickDeltaZ_ &&
+         std::pair(best->pixelDistance, best->distance) > std::pair(hit.pixelDistance, hit.distance))) {
       best = hit;
     }
   });
@@ -201,9 +234,8 @@ bool KvLineObject::isNear(const KvRay& ray, const KvCamera& camera, const CbMatr
   const KvRay worldRay = ray.Transform(world).GetNormalized();
   // Pixels are largest at the far side.
   const CbVector3f farSide = sphere.GetCenter() + worldRay.direction * sphere.GetRadius();
-  const float tolerance =
-      std::max(static_cast<float>(pickDeltaLine_) * camera.GetPixelSize(farSide),
-               KvBoundingSphere({}, lineWidth_ * lineWidthMultiplier_).Transform(world).GetRadius());
+  const float tolerance = std::max(static_cast<float>(pickDeltaLine_) * camera.GetPixelSize(farSide),
+                                   KvBoundingSphere({}, getRadius()).Transform(world).GetRadius());
   const KvLine line{worldRay.origin, worldRay.direction};
   return (line.GetProjection(sphere.GetCenter()) - sphere.GetCenter()).Length() <= sphere.GetRadius() + tolerance;
 }
@@ -228,19 +260,35 @@ bool KvLineObject::pickTestLine(const KvRay& ray, const KvSegment& segment, cons
   return true;
 }
 
+/// A tube is a cylinder around each segment and a ball at its start.
+bool KvLineObject::pickTestTube(const KvRay& ray, const KvSegment& segment, const CbMatrix4Rf& world, SHit& hit) const {
+  const KvLine line{ray.origin, ray.direction};
+  const SEntry side = FindEntry(Intersect(segment, getRadius(), line), ray, world);
+  const SEntry joint = FindEntry(Intersect(KvSphere(segment.origin, getRadius()), line), ray, world);
+  const float along = Dot(side.point - segment.origin, segment.vector) / segment.vector.SquaredLength();
+  hit.parameter = joint.distance < side.distance ? 0 : std::clamp(along, 0.0f, 1.0f);
+  hit.distance = std::min(side.distance, joint.distance);
+  hit.pixelDistance = -1;
+  return hit.distance < FLT_MAX;
+}
+
+/// A tube that is thinner on the screen than the tolerance is hit like a wide line, at the depth of its surface.
+bool KvLineObject::pickTestSegment(const KvRay& ray, const KvSegment& segment, const KvCamera& camera,
+                                   const CbMatrix4Rf& world, SHit& hit) const {
+  const bool isTube = rendererKind_ == eR_Tube;
+  if (isTube && pickTestTube(ray, segment, world, hit)) return true;
+  if (!pickTestLine(ray, segment, camera, world, hit)) return false;
+  if (isTube) hit.distance = std::max(hit.distance - getRadius(), 0.0f);
+  return true;
+}
+
 /// An open line ends in a ball.
 bool KvLineObject::pickTestEnd(const KvRay& ray, const CbMatrix4Rf& world, SHit& hit) const {
   if (polyline_.IsClosed() || polyline_.GetVertexCount() < 2) return false;
-  const KvSphere ball(polyline_.GetVertices().back().position, lineWidth_ * lineWidthMultiplier_);
-  const KvLineSphereHits points = Intersect(ball, KvLine{ray.origin, ray.direction});
-  if (points.count == 0 || Dot(ball.GetCenter() - ray.origin, ray.direction) < 0) return false;
-  float distance = FLT_MAX;
-  for (int i = 0; i < points.count; ++i) {
-    const CbVector3f point = world.TransformPoint(points.points[size_t(i)]);
-    distance = std::min(distance, (point - world.TransformPoint(ray.origin)).Length());
-  }
-  hit = {polyline_.GetVertexCount() - 2, 1, distance, -1};
-  return true;
+  const KvSphere ball(polyline_.GetVertices().back().position, getRadius());
+  const SEntry entry = FindEntry(Intersect(ball, KvLine{ray.origin, ray.direction}), ray, world);
+  hit = {.segment = polyline_.GetVertexCount() - 2, .parameter = 1, .distance = entry.distance, .pixelDistance = -1};
+  return entry.distance < FLT_MAX;
 }
 
 const KvPickInfoPolyline* KvLineObject::checkPickInfo(const KvPickInfo& info, const KvPolylineVertex*& from,
@@ -326,6 +374,7 @@ void KvLineObject::Serialize(CbStreamWriteBinary& stream) const {
 
 void KvLineObject::Serialize(CbStreamReadBinary& stream) {
   Release();
+  InvalidateBounds();
   polyline_.Reset();
   sourceVertices_.clear();
   displayVertices_.clear();

@@ -22,6 +22,7 @@ class KvLineObject : public KvSceneObject {
   using SHighlightRegion = KvLineObjectMeshRenderer::SHighlightRegion;
   using SHighlightDot = KvLineObjectMeshRenderer::SHighlightDot;
 
+  static constexpr uint32_t c_highlightedAttribute = 1;
   static const CbRTTI RTTI;
 
   KvLineObject();
@@ -39,6 +40,7 @@ class KvLineObject : public KvSceneObject {
   /// Counts at once, without making the line anew, and is not stored.
   float GetLineWidthMultiplier() const { return lineWidthMultiplier_; }
   void SetLineWidthMultiplier(float multiplier) { lineWidthMultiplier_ = multiplier; }
+  /// Vertices around a tube; at most 256 are drawn.
   uint16_t GetTubeSegments() const { return tubeSegments_; }
   void SetTubeSegments(uint16_t count) { set(tubeSegments_, count); }
   /// Factors of the depth, below 1 nearer to the viewer: of attribute 0, and of all others.
@@ -64,6 +66,7 @@ class KvLineObject : public KvSceneObject {
   void GetHighlighted(float& from, float& to) const;              ///< the last region, or 0 and 0
   bool IsHighlighted(float parameter) const;
   void RemoveHighlighted();
+  /// Only tubes show dots: spheres of `size` times their radius.
   void AddHighlightedDot(float parameter, const CbVector3f& position, float size, KvColorRGBA color);
   void RemoveAllHighlightedDots();
 
@@ -89,6 +92,15 @@ class KvLineObject : public KvSceneObject {
  protected:
   /// Copies the polyline that is to be shown and names its vertices in their order. False when there is none yet.
   virtual bool initPolylineData(KvPolyline3D& polyline, std::vector<KvPolylineVertex*>& sourceVertices) = 0;
+  /// What initPolylineData does with the polyline that it has found.
+  static void copyPolyline(const KvPolyline3D& source, KvPolyline3D& polyline,
+                           std::vector<KvPolylineVertex*>& sourceVertices);
+  /// For settings that need the line to be made anew.
+  template <class T>
+  void set(T& member, T value) {
+    member = value;
+    SetForceInit(true);
+  }
 
  private:
   struct SHit {
@@ -98,17 +110,16 @@ class KvLineObject : public KvSceneObject {
     float pixelDistance;  // -1: the ray meets the line
   };
 
-  template <class T>
-  void set(T& member, T value) {
-    member = value;
-    SetForceInit(true);
-  }
   void initMaterial();
   void makeRenderer();
   bool isNear(const KvRay& ray, const KvCamera& camera, const CbMatrix4Rf& world);
   bool pickTestLine(const KvRay& ray, const KvSegment& segment, const KvCamera& camera, const CbMatrix4Rf& world,
                     SHit& hit) const;
+  bool pickTestTube(const KvRay& ray, const KvSegment& segment, const CbMatrix4Rf& world, SHit& hit) const;
+  bool pickTestSegment(const KvRay& ray, const KvSegment& segment, const KvCamera& camera, const CbMatrix4Rf& world,
+                       SHit& hit) const;
   bool pickTestEnd(const KvRay& ray, const CbMatrix4Rf& world, SHit& hit) const;
+  float getRadius() const { return lineWidth_ * lineWidthMultiplier_; }
   /// The ends of the segment that a result names; null when it is no hit of this object.
   const KvPickInfoPolyline* checkPickInfo(const KvPickInfo& info, const KvPolylineVertex*& from,
                                           const KvPolylineVertex*& to) const;

@@ -2,11 +2,55 @@
 
 #include <algorithm>
 
+#include "view3d/effects/DepthMultipliers.h"
 #include "view3d/lines/LineObject.h"
+#include "view3d/render/Effect.h"
 
 uint32_t KvLineObjectMeshRenderer::SLineData::GetSegmentCount() const {
   const auto count = static_cast<uint32_t>(vertices.size());
   return isClosed || count == 0 ? count : count - 1;
+}
+
+KvLineObjectMeshRenderer::SLineData KvLineObjectMeshRenderer::extractLineData(const KvPolyline3D& polyline,
+                                                                              std::optional<float> shortestSegment) {
+  SLineData line;
+  line.isClosed = polyline.IsClosed();
+  double length = 0;
+  const KvPolylineVertex* previous = nullptr;
+  for (const KvPolylineVertex& vertex : polyline.GetVertices()) {
+    if (previous) length += (vertex.position - previous->position).Length();
+    previous = &vertex;
+    const bool isEnd = line.vertices.empty() || (polyline.IsOpen() && &vertex == &polyline.GetVertices().back());
+    if (shortestSegment && !isEnd && (vertex.position - line.vertices.back().position).Length() <= *shortestSegment) {
+      continue;
+    }
+    line.vertices.push_back({vertex.position, static_cast<float>(length)});
+    if (polyline.HasColors()) line.colors.push_back(vertex.color);
+  }
+  return line;
+}
+
+bool KvLineObjectMeshRenderer::isShown(uint32_t segment) const {
+  return line_.GetStyle() != KvLineObject::eS_Dashed || segment % 2 == 0;
+}
+
+void KvLineObjectMeshRenderer::useEffect(KvEffect& effect, KvDepthMultipliers& multipliers) {
+  effect.SetSceneGraph(line_.GetSceneGraph());
+  multipliers.ClearDepthMultipliers();
+  for (const uint32_t attribute : line_.GetAttributes().GetAttributeList()) {
+    multipliers.SetDepthMultiplier(attribute, line_.GetDepthShiftHighlighted());
+  }
+  multipliers.SetDepthMultiplier(0, line_.GetDepthShiftNormal());
+
+  KvMaterial& material = line_.GetCurrentMaterial();
+  savedMaterial_ = material;
+  for (const auto& [attribute, shader] : savedMaterial_.GetShaderMap()) material.SetShader(attribute, &effect);
+  material.SetShader(material.GetDefaultAttribute(), &effect);
+}
+
+void KvLineObjectMeshRenderer::OnAfterDraw() {
+  line_.GetCurrentMaterial() = savedMaterial_;
+  savedMaterial_ = {};
 }
 
 void KvLineObjectMeshRenderer::DrawGeometry(Graphics::CDevice& device, uint32_t attribute) const {

@@ -1,11 +1,15 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "foundation/base/Color.h"
 #include "foundation/math/Vector.h"
 #include "view3d/mesh/MeshBuffers.h"
+#include "view3d/render/Material.h"
 
+class KvDepthMultipliers;
+class KvEffect;
 class KvLineObject;
 class KvPolyline3D;
 
@@ -35,9 +39,12 @@ class KvLineObjectMeshRenderer {
   /// For polylines of two vertices and more.
   virtual void Init(Graphics::CDevice& device, const KvPolyline3D& polyline,
                     const std::vector<SHighlightRegion>& regions, const std::vector<SHighlightDot>& dots) = 0;
-  virtual void OnBeforeDraw(Graphics::CDevice& device, bool transparentPass) = 0;
-  virtual void OnAfterDraw(Graphics::CDevice& device, bool transparentPass) = 0;
+  /// Puts the renderer's effect into the object's current material, until OnAfterDraw.
+  virtual void OnBeforeDraw() = 0;
+  void OnAfterDraw();
   void DrawGeometry(Graphics::CDevice& device, uint32_t attribute) const;
+  /// After the line, in its space. Here: none are drawn.
+  virtual void DrawDots(Graphics::CDevice&, bool /*transparentPass*/) {}
 
  protected:
   struct SLineData {
@@ -53,14 +60,22 @@ class KvLineObjectMeshRenderer {
     bool isClosed = false;
   };
 
+  /// With a shortest segment, vertices that are no farther than that from the one before are left out, but for the end
+  /// of an open line. Parameters stay those of the whole line.
+  static SLineData extractLineData(const KvPolyline3D& polyline, std::optional<float> shortestSegment = {});
+  /// False for the gaps of a dashed line.
+  bool isShown(uint32_t segment) const;
   /// Gives each triangle the attribute of its segment's region, 0 outside of all. The ranges are the segments'
   /// triangles.
   void initAttributes(KvMesh& mesh, const SLineData& line, const std::vector<SHighlightRegion>& regions,
                       const std::vector<KvMeshRange>& ranges) const;
   void upload(Graphics::CDevice& device, const KvMesh& mesh);
+  /// For OnBeforeDraw; the multipliers are those of the effect.
+  void useEffect(KvEffect& effect, KvDepthMultipliers& multipliers);
 
  private:
   KvLineObject& line_;
   KvMeshDeviceBuffers buffers_;
   bool hasVertexColors_ = false;
+  KvMaterial savedMaterial_;
 };

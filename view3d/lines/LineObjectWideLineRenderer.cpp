@@ -23,26 +23,11 @@ constexpr uint32_t c_indices[18] = {0, 3, 1, 0, 2, 3, 2, 7, 3, 2, 6, 7, 6, 5, 7,
 
 }  // namespace
 
-KvLineObjectMeshRenderer::SLineData KvLineObjectWideLineRenderer::extractLineData(const KvPolyline3D& polyline) {
-  SLineData line;
-  line.isClosed = polyline.IsClosed();
-  double length = 0;
-  for (const KvPolylineVertex& vertex : polyline.GetVertices()) {
-    if (!line.vertices.empty()) length += (vertex.position - line.vertices.back().position).Length();
-    line.vertices.push_back({vertex.position, static_cast<float>(length)});
-    if (polyline.HasColors()) line.colors.push_back(vertex.color);
-  }
-  return line;
-}
-
 std::vector<KvMeshRange> KvLineObjectWideLineRenderer::createWideLineMesh(KvMesh& mesh, const SLineData& line) const {
   if (line.vertices.size() < 2) return {};
-  const auto isHidden = [&](uint32_t segment) {
-    return GetLineObject().GetStyle() == KvLineObject::eS_Dashed && segment % 2 == 1;
-  };
   const uint32_t segmentCount = line.GetSegmentCount();
   uint32_t visibleCount = 0;
-  for (uint32_t i = 0; i < segmentCount; ++i) visibleCount += !isHidden(i);
+  for (uint32_t i = 0; i < segmentCount; ++i) visibleCount += isShown(i);
 
   using namespace Graphics;
   const bool hasColors = line.colors.size() == line.vertices.size();
@@ -62,8 +47,8 @@ std::vector<KvMeshRange> KvLineObjectWideLineRenderer::createWideLineMesh(KvMesh
   uint32_t vertexCount = 0;
   for (uint32_t i = 0; i < segmentCount; ++i) {
     const uint32_t triangleCount = mesh.GetTriangleCount();
-    ranges.push_back({triangleCount, isHidden(i) ? 0u : 6u});
-    if (isHidden(i)) continue;
+    ranges.push_back({triangleCount, isShown(i) ? 6u : 0u});
+    if (!isShown(i)) continue;
     const size_t next = (i + 1) % line.vertices.size();
     for (const uint32_t index : c_indices) mesh.GetIndices().push_back(vertexCount + index);
     for (const CbVector3f& corner : c_corners) {
@@ -88,23 +73,7 @@ void KvLineObjectWideLineRenderer::Init(Graphics::CDevice& device, const KvPolyl
   upload(device, mesh);
 }
 
-void KvLineObjectWideLineRenderer::OnBeforeDraw(Graphics::CDevice& /*device*/, bool /*transparentPass*/) {
-  KvLineObject& line = GetLineObject();
-  effect_.SetSceneGraph(line.GetSceneGraph());
-  effect_.SetLineRadius(line.GetLineWidth() * line.GetLineWidthMultiplier());
-  effect_.ClearDepthMultipliers();
-  for (const uint32_t attribute : line.GetAttributes().GetAttributeList()) {
-    effect_.SetDepthMultiplier(attribute, line.GetDepthShiftHighlighted());
-  }
-  effect_.SetDepthMultiplier(0, line.GetDepthShiftNormal());
-
-  KvMaterial& material = line.GetCurrentMaterial();
-  savedMaterial_ = material;
-  for (const auto& [attribute, shader] : savedMaterial_.GetShaderMap()) material.SetShader(attribute, &effect_);
-  material.SetShader(material.GetDefaultAttribute(), &effect_);
-}
-
-void KvLineObjectWideLineRenderer::OnAfterDraw(Graphics::CDevice& /*device*/, bool /*transparentPass*/) {
-  GetLineObject().GetCurrentMaterial() = savedMaterial_;
-  savedMaterial_ = {};
+void KvLineObjectWideLineRenderer::OnBeforeDraw() {
+  effect_.SetLineRadius(GetLineObject().GetLineWidth() * GetLineObject().GetLineWidthMultiplier());
+  useEffect(effect_, effect_);
 }

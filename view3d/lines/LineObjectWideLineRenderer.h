@@ -2,7 +2,6 @@
 
 #include "view3d/effects/EffectWideLine.h"
 #include "view3d/lines/LineObjectMeshRenderer.h"
-#include "view3d/render/Material.h"
 
 /// Draws a line of constant width on the screen. Each segment is a box of eight vertices that the effect spreads.
 class KvLineObjectWideLineRenderer : public KvLineObjectMeshRenderer {
@@ -11,15 +10,12 @@ class KvLineObjectWideLineRenderer : public KvLineObjectMeshRenderer {
 
   void Init(Graphics::CDevice& device, const KvPolyline3D& polyline, const std::vector<SHighlightRegion>& regions,
             const std::vector<SHighlightDot>& dots) override;
-  void OnBeforeDraw(Graphics::CDevice& device, bool transparentPass) override;
-  void OnAfterDraw(Graphics::CDevice& device, bool transparentPass) override;
+  void OnBeforeDraw() override;
 
  protected:
-  static SLineData extractLineData(const KvPolyline3D& polyline);
   /// Returns the triangles of each segment; hidden ones have none.
   std::vector<KvMeshRange> createWideLineMesh(KvMesh& mesh, const SLineData& line) const;
 
  private:
   KvEffectWideLine effect_;
-  KvMaterial savedMaterial_;
 };

@@ -1,5 +1,6 @@
 #include "view3d/lines/PickInfoPolyline.h"
 
+#include "view3d/lines/HermiteSplineObject.h"
 #include "view3d/lines/PolylineObject.h"
 
 const CbRTTI KvPickInfoPolyline::RTTI{
@@ -7,6 +8,10 @@ const CbRTTI KvPickInfoPolyline::RTTI{
 
 KvPolylineObject* KvPickInfoPolyline::GetPolylineObject() const {
   return dynamic_cast<KvPolylineObject*>(GetSceneObject());
+}
+
+KvHermiteSplineObject* KvPickInfoPolyline::GetHermiteSplineObject() const {
+  return dynamic_cast<KvHermiteSplineObject*>(GetSceneObject());
 }
 
 void KvPickInfoPolyline::Reset() { *this = {}; }

@@ -2,6 +2,7 @@
 
 #include "view3d/scenegraph/PickInfo.h"
 
+class KvHermiteSplineObject;
 class KvPolylineObject;
 class KvPolylineVertex;
 
@@ -22,7 +23,8 @@ class KvPickInfoPolyline : public KvPickInfo {
   /// Place along the segment, from 0 to 1.
   float GetSegmentFTime() const { return fTime_; }
   void SetSegmentFTime(float time) { fTime_ = time; }
-  KvPolylineObject* GetPolylineObject() const;  ///< null when something else was hit
+  KvPolylineObject* GetPolylineObject() const;            ///< null when something else was hit
+  KvHermiteSplineObject* GetHermiteSplineObject() const;  ///< likewise
 
   void Reset() override;
 

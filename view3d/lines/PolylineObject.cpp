@@ -1,10 +1,8 @@
 #include "view3d/lines/PolylineObject.h"
 
 #include <ostream>
-#include <ranges>
 
 #include "foundation/base/StreamBinary.h"
-#include "foundation/shapes/ComputeBoundingSphere.h"
 
 const CbRTTI KvPolylineObject::RTTI{"KvPolylineObject", {&KvLineObject::RTTI}, CreateObject<KvPolylineObject>};
 
@@ -17,27 +15,19 @@ KvPolylineObject::KvPolylineObject(std::shared_ptr<KvPolyline3D> polyline) : KvD
 KvPolylineObject::KvPolylineObject(KvNodePtr node) : KvDataInterface(std::move(node)) { SetName("polyline object"); }
 
 bool KvPolylineObject::initPolylineData(KvPolyline3D& polyline, std::vector<KvPolylineVertex*>& sourceVertices) {
-  const std::shared_ptr<KvPolyline3D> source = GetScopedAccessWrite(ELockingMethod::TryOnce);
-  if (!source) return false;
-  polyline = *source;
-  sourceVertices.clear();
-  for (KvPolylineVertex& vertex : source->GetVertices()) sourceVertices.push_back(&vertex);
-  return true;
+  const auto source = GetScopedAccessRead(ELockingMethod::TryOnce);
+  if (source) copyPolyline(*source, polyline, sourceVertices);
+  return source != nullptr;
 }
 
 void KvPolylineObject::ComputeBoundingBox() {
-  const std::shared_ptr<const KvPolyline3D> polyline = GetScopedAccessRead(ELockingMethod::TryOnce);
-  if (!polyline) return;
-  KvBoundingBox3D box;
-  for (const KvPolylineVertex& vertex : polyline->GetVertices()) box.Extend(vertex.position);
-  setBoundingBox(box);
+  if (const auto polyline = GetScopedAccessRead(ELockingMethod::TryOnce))
+    setBoundingBox(polyline->ComputeBoundingBox());
 }
 
 void KvPolylineObject::ComputeBoundingSphere() {
-  const std::shared_ptr<const KvPolyline3D> polyline = GetScopedAccessRead(ELockingMethod::TryOnce);
-  if (!polyline) return;
-  setBoundingSphere(
-      Geometry::ComputeBoundingSphere(polyline->GetVertices() | std::views::transform(&KvPolylineVertex::position)));
+  if (const auto polyline = GetScopedAccessRead(ELockingMethod::TryOnce))
+    setBoundingSphere(polyline->ComputeBoundingSphere());
 }
 
 void KvPolylineObject::Dump(std::ostream& stream, uint32_t depth) const {
