@@ -16,6 +16,7 @@
 #include <cmath>
 #include <limits>
 #include <numeric>
+#include <optional>
 
 #include "builder/geometry/Orientation.h"
 #include "builder/geometry/PillarWay.h"
@@ -31,14 +32,16 @@ namespace {
 // ones get some too.
 constexpr float c_slopes[] = {0.7071f, 0.5f, 0.26f};
 constexpr size_t c_fewestPillars = 3;
-constexpr float c_deepBasin = 0.15f;      // mm; a deeper basin always gets a pillar of its own
-constexpr float c_shallowBasin = 0.005f;  // mm; a shallower one prints along with its surroundings
-constexpr float c_smallestArea = 0.5f;    // mm²; so does a smaller one
-constexpr float c_edgeOverhang = 1.15f;   // of the minimum distance
-constexpr float c_flatPart = 1.5f;        // mm around a lowest point
-constexpr float c_passage = 0.5f;         // mm of model that a pillar may graze below its end
-constexpr float c_approach = 2;           // of its thickness: below its end, where a pillar has left the surface
-constexpr float c_clearance = 0.2f;       // mm between a pillar and the model that it passes
+constexpr float c_deepBasin = 0.15f;       // mm; a deeper basin always gets a pillar of its own
+constexpr float c_shallowBasin = 0.005f;   // mm; a shallower one prints along with its surroundings
+constexpr float c_smallestArea = 0.5f;     // mm²; so does a smaller one
+constexpr float c_edgeOverhang = 1.15f;    // of the minimum distance
+constexpr float c_flatPart = 1.5f;         // mm around a lowest point
+constexpr float c_passage = 0.5f;          // mm of model that a pillar may graze below its end
+constexpr float c_approach = 2;            // of its thickness: below its end, where a pillar has left the surface
+constexpr float c_clearance = 0.2f;        // mm between a pillar and the model that it passes
+constexpr float c_widestRim = 1.5f;        // mm
+constexpr float c_longestGapOfRim = 1.4f;  // of the minimum distance
 constexpr float c_infinite = std::numeric_limits<float>::infinity();
 
 struct SCandidate {
@@ -47,7 +50,50 @@ struct SCandidate {
   bool isEdge = false;          // a pillar would stick out at the side
   bool isLowest = false;        // a local minimum: without a pillar it starts as an island
   float distance = c_infinite;  // to the nearest pillar, seen from above
+  uint32_t triangle = c_none;
 };
+
+/// Tells the candidates of a new pillar.
+void Approach(std::vector<SCandidate>& candidates, const SCandidate& pillar) {
+  for (SCandidate& candidate : candidates) {
+    const CbVector3f way = candidate.position - pillar.position;
+    const float distance = std::hypot(way.x, way.y);
+    // A pillar does not hold what lies far above or below its top.
+    if (std::abs(way.z) < 2 + 1.5f * distance) candidate.distance = std::min(candidate.distance, distance);
+  }
+}
+
+/// Of the candidates that are at least `spacing` from all pillars, the nearest; of equals the lowest.
+std::optional<SCandidate> PickNearest(const std::vector<SCandidate>& candidates, float spacing) {
+  const SCandidate* next = nullptr;
+  for (const SCandidate& candidate : candidates) {
+    // The edge gets a pillar of its own only where it would hang out too far.
+    if (candidate.distance < spacing * (candidate.isEdge ? c_edgeOverhang : 1)) continue;
+    if (!next || candidate.distance < next->distance ||
+        (candidate.distance == next->distance && candidate.position.z < next->position.z))
+      next = &candidate;
+  }
+  return next ? std::optional(*next) : std::nullopt;
+}
+
+const SCandidate& GetFarthest(const std::vector<SCandidate>& candidates) {
+  return *std::ranges::max_element(candidates, {}, &SCandidate::distance);
+}
+
+/// Going around a ring at a fixed spacing leaves a last gap of up to twice that. This tries a few spacings from the
+/// minimum distance upwards, and returns the one with which the longest gap is shortest.
+float FindEvenSpacing(const std::vector<SCandidate>& rim, float minimumDistance) {
+  constexpr int c_spacings = 10;
+  constexpr float c_step = 0.03f;  // of the minimum distance
+  float best = minimumDistance, least = c_infinite;
+  for (int i = 0; i < c_spacings; ++i) {
+    const float spacing = minimumDistance * (1 + c_step * float(i));
+    std::vector<SCandidate> trial = rim;
+    while (const auto next = PickNearest(trial, spacing)) Approach(trial, *next);
+    if (const float farthest = GetFarthest(trial).distance; farthest < least) least = farthest, best = spacing;
+  }
+  return best;
+}
 
 class CSupportPlacer {
  public:
@@ -66,8 +112,11 @@ class CSupportPlacer {
   std::vector<SSupportPoint> Run() {
     const std::vector<SCandidate> overhang = findOverhang(c_slopes[0]);
     supportMinima(c_deepBasin, 0, overhang);
+    supportRims(overhang);
     for (float slope : c_slopes) {
-      cover(findOverhang(slope));
+      std::vector<SCandidate> candidates = findOverhang(slope);
+      for (const SCandidate& pillar : placed_) Approach(candidates, pillar);
+      while (const auto next = PickNearest(candidates, options_.minimumDistance)) addOrDrop(*next, candidates);
       if (isHeld()) break;
     }
     supportMinima(c_shallowBasin, c_smallestArea, overhang);  // most of them stand on a pillar by now
@@ -168,9 +217,12 @@ class CSupportPlacer {
     return Cross(positions_[b] - positions_[a], positions_[c] - positions_[a]);
   }
 
+  /// Of the grid on which the overhang is sampled.
+  float getCell() const { return std::clamp(options_.minimumDistance / 10, 0.25f, 1.0f); }
+
   /// Places all over the surface that faces down and is flatter than the slope.
   std::vector<SCandidate> findOverhang(float slope) const {
-    const float cell = std::clamp(options_.minimumDistance / 10, 0.25f, 1.0f);
+    const float cell = getCell();
     KvBoundingBox3D box;
     for (const CbVector3f& p : positions_) box.Extend(p);
     const CbVector3f origin = box.GetMin();
@@ -189,7 +241,10 @@ class CSupportPlacer {
         const size_t place = size_t(&at - field.GetValues().data()), width = size_t(field.GetWidth());
         const CbVector2f p{origin.x + (float(place % width) + 0.5f) * cell,
                            origin.y + (float(place / width) + 0.5f) * cell};
-        candidates.push_back({{p.x, p.y, std::max(z, positions_[lowest].z)}, normal, lowest});
+        candidates.push_back({.position = {p.x, p.y, std::max(z, positions_[lowest].z)},
+                              .normal = normal,
+                              .vertex = lowest,
+                              .triangle = i});
         at = 1;
       });
     }
@@ -202,49 +257,89 @@ class CSupportPlacer {
     return candidates;
   }
 
-  /// Puts pillars below all candidates, each as near to the others as allowed: then no part hangs freely any farther.
-  void cover(std::vector<SCandidate> candidates) {
-    for (SCandidate& candidate : candidates)
-      for (const SCandidate& pillar : placed_) approach(candidate, pillar);
-    while (true) {
-      const SCandidate* next = nullptr;
-      for (const SCandidate& candidate : candidates) {
-        // The edge gets a pillar of its own only where it would hang out too far.
-        if (candidate.distance < options_.minimumDistance * (candidate.isEdge ? c_edgeOverhang : 1)) continue;
-        if (!next || candidate.distance < next->distance ||
-            (candidate.distance == next->distance && candidate.position.z < next->position.z))
-          next = &candidate;
+  /// For each triangle whether it belongs to a rim: a connected patch of overhang that is long and narrow.
+  std::vector<bool> findRims() const {
+    const auto isOverhang = [&](uint32_t t) { return t != c_none && getNormal(t).GetNormalized().z < -c_slopes[0]; };
+    std::vector<bool> isReached(model_.GetTriangleCount()), isRim(model_.GetTriangleCount());
+    std::vector<uint32_t> patch;
+    for (uint32_t start = 0; start < model_.GetTriangleCount(); ++start) {
+      if (isReached[start] || !isOverhang(start)) continue;
+      isReached[start] = true;
+      patch.assign(1, start);
+      float area = 0, perimeter = 0;
+      KvBoundingBox3D box;
+      for (size_t i = 0; i < patch.size(); ++i) {
+        const auto& corners = model_.GetTriangles()[patch[i]];
+        area += getNormal(patch[i]).Length() / 2;
+        for (size_t k = 0; k < 3; ++k) {
+          box.Extend(positions_[corners[k]]);
+          const uint32_t neighbour = adjacency_.GetNeighbours(patch[i])[k];
+          if (!isOverhang(neighbour)) {
+            perimeter += (positions_[corners[(k + 1) % 3]] - positions_[corners[k]]).Length();
+          } else if (!isReached[neighbour]) {
+            isReached[neighbour] = true;
+            patch.push_back(neighbour);
+          }
+        }
       }
-      if (!next) return;
-      const SCandidate chosen = *next;
-      if (add(chosen)) {
-        for (SCandidate& candidate : candidates) approach(candidate, chosen);
-      } else {
-        std::erase_if(candidates, [&](const SCandidate& c) { return (c.position - chosen.position).Length() < 0.8f; });
-      }
+      const bool isLong = box.GetSize().Length() > c_longestGapOfRim * options_.minimumDistance;
+      if (isLong && 2 * area / perimeter < c_widestRim)
+        for (uint32_t t : patch) isRim[t] = true;
     }
+    return isRim;
   }
 
-  static void approach(SCandidate& candidate, const SCandidate& pillar) {
-    const CbVector3f way = candidate.position - pillar.position;
-    const float distance = std::hypot(way.x, way.y);
-    // A pillar does not hold what lies far above or below its top.
-    if (std::abs(way.z) < 2 + 1.5f * distance) candidate.distance = std::min(candidate.distance, distance);
+  /// A thin wall has no breadth to bridge a long gap, so its pillars are spread evenly.
+  void supportRims(std::vector<SCandidate> rim) {
+    const std::vector<bool> isRim = findRims();
+    std::erase_if(rim, [&](const SCandidate& candidate) { return !isRim[candidate.triangle]; });
+    if (rim.empty()) return;
+    for (SCandidate& candidate : rim) candidate.isEdge = false;  // all of it is
+    for (const SCandidate& pillar : placed_) Approach(rim, pillar);
+    const float spacing = FindEvenSpacing(rim, options_.minimumDistance);
+    while (const auto next = PickNearest(rim, spacing)) addOrDrop(*next, rim);
+
+    // Between the pillars of local minima no spacing may fit. Such gaps are halved.
+    const float farthest = std::max(getCell(), c_longestGapOfRim * options_.minimumDistance - getCell()) / 2;
+    while (!rim.empty() && GetFarthest(rim).distance > farthest) addOrDrop(GetFarthest(rim), rim);
+  }
+
+  /// Where no pillar can stand, the candidates around are dropped too.
+  void addOrDrop(SCandidate chosen, std::vector<SCandidate>& candidates) {
+    constexpr float c_around = 0.8f;  // mm
+    if (add(chosen)) {
+      Approach(candidates, chosen);
+    } else {
+      std::erase_if(candidates,
+                    [&](const SCandidate& c) { return (c.position - chosen.position).Length() < c_around; });
+    }
   }
 
   bool add(const SCandidate& candidate) {
     const CbVector3f& p = candidate.position;
     if (isTaken(candidate)) return true;
-    if (p.z > options_.maximumSupportedHeight) return false;
+    if (p.z - positions_[upwards_.front()].z > options_.maximumSupportedHeight + c_shallowBasin) return false;
     if (!options_.addWithinCavity && isInCavity(candidate)) return false;
     const bool isBlocked = standing_.GetCeiling(p.x, p.y, 0) < p.z - c_passage;
     isBlocked_ |= isBlocked;
-    // A local minimum takes a grazing pillar: a scar is better than an island. Elsewhere a neighbour can be used.
-    const bool isInTheWay = isBlocked || (!candidate.isLowest && doesGraze(candidate));
+    // For a local minimum a scar is better than an island: it takes a pillar that grazes the model or, where pillars in
+    // cavities are wanted, stands on it. Elsewhere a neighbour can be used.
+    const bool mayStandOnModel = candidate.isLowest && options_.addWithinCavity && !isBuried(p);
+    const bool isInTheWay = isBlocked ? !mayStandOnModel : !candidate.isLowest && doesGraze(candidate);
     if (isInTheWay && options_.intersectionResolution != EIntersectionResolution::None) return false;
     placed_.push_back(candidate);
     pillars_.push_back({standing_.ToModel(p), standing_.DirectionToModel(candidate.normal), isBlocked});
     return true;
+  }
+
+  /// A model may consist of solids that overlap. The lowest point of one needs no pillar when it lies in or on another.
+  bool isBuried(const CbVector3f& lowest) const {
+    const CbVector3f below = lowest - CbVector3f{0, 0, 2 * c_clearance};
+    const CbVector3f way = CbVector3f{0.013f, 0.007f, -1}.GetNormalized();  // askew, so that it meets no edge
+    int winding = 0;
+    for (const CSpatialIndex::SHit& hit : standing_.FindAllHits(below, way))
+      winding += Dot(getNormal(hit.triangle), way) > 0 ? 1 : -1;
+    return winding > 0 || standing_.IsNear(below, c_shallowBasin);
   }
 
   /// Whether the pillar would fuse with the model on its way up.

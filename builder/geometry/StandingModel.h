@@ -23,6 +23,9 @@ class CStandingModel {
   std::optional<CSpatialIndex::SHit> FindFirstHit(const CbVector3f& from, const CbVector3f& direction) const {
     return index_.FindFirstHit(KvRay{from, direction}.Transform(inverse_));
   }
+  std::vector<CSpatialIndex::SHit> FindAllHits(const CbVector3f& from, const CbVector3f& direction) const {
+    return index_.FindAllHits(KvRay{from, direction}.Transform(inverse_));
+  }
   bool IsNear(const CbVector3f& p, float distance) const {
     return index_.FindNearest(ToModel(p), distance).has_value();
   }

@@ -104,8 +104,50 @@ TEST(Supports, CavitiesAndTallPartsOnlyWhenAsked) {
   };
   EXPECT_EQ(countInside({}), 0);
   EXPECT_GT(countInside({.addWithinCavity = true}), 5);
-  EXPECT_EQ(countInside({.maximumSupportedHeight = 10, .addWithinCavity = true}), 0);
+  EXPECT_EQ(countInside({.maximumSupportedHeight = 9, .addWithinCavity = true}), 0);
   EXPECT_TRUE(Place(hood, Lift(3), {.type = ESupportType::None}).empty());
+}
+
+TEST(Supports, MaximumHeightCountsFromTheLowestPoint) {
+  const auto points = Place(MakeTable(), Lift(40), {.maximumSupportedHeight = 3});
+  EXPECT_FALSE(points.empty());
+  for (const SSupportPoint& point : points) EXPECT_NEAR(point.position.z, 0, 1e-4f);
+}
+
+TEST(Supports, AreSpreadEvenlyAlongARim) {
+  for (float radius = 4; radius < 11; radius += 0.3f) {
+    std::vector<Polygon> wall(2);
+    for (int i = 0; i < 60; ++i) {
+      const CbVector2f direction{std::cos(c_pi * float(i) / 30), 0.8f * std::sin(c_pi * float(i) / 30)};
+      wall[0].push_back(direction * radius);
+      wall[1].push_back(direction * (radius - 0.9f));
+    }
+    auto points = Place(Extrude(wall, 0, 8), Lift(3), {.minimumDistance = 5});
+    std::ranges::sort(points, {}, [](const auto& point) { return std::atan2(point.position.y, point.position.x); });
+    ASSERT_GE(points.size(), 3u);
+    for (size_t i = 0; i < points.size(); ++i) {
+      const float gap = (points[i].position - points[(i + 1) % points.size()].position).Length();
+      EXPECT_TRUE(gap > 3 && gap <= 7) << radius << ": " << gap;
+    }
+  }
+}
+
+TEST(Supports, LowestPointInACavityStandsOnTheModelsFloor) {
+  // A closed box with a spike that hangs from its ceiling.
+  CTriangulation box = TestMeshes::MakeBox({-9, -9, 1}, {9, 9, 10}), spike = TestMeshes::MakeBall(2, 8);
+  box.FlipTriangles();
+  Append(box, TestMeshes::MakeBox({-10, -10, 0}, {10, 10, 11}));
+  Transform(spike, Lift(8.5f));
+  Append(box, spike);
+  using enum EIntersectionResolution;
+  const auto isSpikeHeld = [&](bool addWithinCavity, EIntersectionResolution resolution) {
+    const auto points = Place(box, Lift(3), {.intersectionResolution = resolution, .addWithinCavity = addWithinCavity});
+    return std::ranges::any_of(points, [](const auto& p) { return p.onModel && std::abs(p.position.z - 6.5f) < 0.1f; });
+  };
+  EXPECT_TRUE(isSpikeHeld(true, None));
+  EXPECT_TRUE(isSpikeHeld(true, RemoveIntersectingPillars));
+  EXPECT_FALSE(isSpikeHeld(true, RemoveAllPillars));
+  EXPECT_FALSE(isSpikeHeld(false, RemoveIntersectingPillars));
 }
 
 TEST(Supports, LyingHollowShellStaysFreeInside) {
