@@ -4,8 +4,13 @@
 
 #include "builder/framework/PropletData.h"
 
+class CPlatform;
 class CVNBState;
 
+/// Asks, for each layer on which columns or the reference block pass through models, whether to nest it again.
+void OfferRoomOnAllLayers(CPlatform&);
+
+/// Models that the new layer lifts above the printer's height are arranged next to the platform.
 struct CAddLayerAction {
   QUuid platform;
   int index;
@@ -14,7 +19,7 @@ struct CAddLayerAction {
   void Execute(CVNBState&) const;
 };
 
-/// The layer's models stay where they are, but stand on no layer.
+/// The layer's models are arranged next to the platform, on no layer.
 struct CRemoveLayerAction {
   QUuid platform, layer;
 

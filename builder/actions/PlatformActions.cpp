@@ -1,6 +1,7 @@
 #include "builder/actions/PlatformActions.h"
 
 #include "builder/actions/Describe.h"
+#include "builder/actions/LayerActions.h"
 #include "builder/actions/PlatformComputer.h"
 #include "builder/state/VNBState.h"
 #include "foundation/base/Failures.h"
@@ -18,6 +19,15 @@ void ReportMissingFiles(const CPlatform& platform) {
   for (const QString& path : platform.GetMissingFiles()) {
     ShowError(Text("The baseplate or reference block could not be loaded from:\n\n%s", path));
   }
+}
+
+std::vector<SPrintFault> CheckPlatform(CPlatform& platform) {
+  std::vector<SPrintFault> faults;
+  Operator().RunBusy("Check platform", [&](CProgress&) {
+    platform.BringUpToDate();
+    faults = FindPrintFaults(platform);
+  });
+  return faults;
 }
 
 QString CNewPlatformAction::Describe() const {
@@ -90,11 +100,13 @@ void CChangePrinterAction::Execute(CVNBState& state) const {
   CPlatform* p = state.FindPlatform(platform);
   const CPrinter* source = std::as_const(state.Preferences).FindPrinter(printer);
   if (!p || !source) return;
+  const std::set<QUuid> unlayered = p->TemporaryLayer.ModelUUIDs;
   p->SetPrinter(*source);
-  std::set<QUuid> models;
-  for (const CModel& model : std::as_const(p->Models)) models.insert(model.UUID);
-  CPlatformComputer(*p).AssignModelsToLayers(models);
+  CPlatformComputer computer(*p);
+  computer.RefitLayers();
+  computer.AssignModelsToLayers(unlayered);
   ReportMissingFiles(*p);
+  OfferRoomOnAllLayers(*p);
 }
 
 QString CChangeMaterialAction::Describe() const { return Text("platform='%s' name=%s", platform, material); }

@@ -3,6 +3,7 @@
 #include <QUuid>
 
 #include "builder/framework/PropletData.h"
+#include "builder/state/PrintCheck.h"
 
 class CPlatform;
 class CVNBState;
@@ -17,6 +18,9 @@ struct SPlatformResult {
 
 /// Tells the operator about baseplates and reference blocks that the platform lacks because their files are missing.
 void ReportMissingFiles(const CPlatform&);
+
+/// Brings the platform up to date and finds its faults, while the operator sees that the program is busy.
+std::vector<SPrintFault> CheckPlatform(CPlatform&);
 
 /// An empty lot number keeps the material's own.
 struct CNewPlatformAction {

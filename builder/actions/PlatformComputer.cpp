@@ -61,8 +61,7 @@ float ComputeLift(const CPlatform& platform, const CLayer& layer, const CModel& 
   namespace Keys = VNB::ModelProperties::Orientation;
   const QString plane = model.Properties->Get(Keys::ReferencePlane);
   float height = model.Properties->Get(Keys::VerticalOffset);
-  if (plane == Keys::ReferencePlaneOptions::TopOfBaseplate)
-    height += layer.Properties->Get(VNB::LayerProperties::Baseplate::Thickness);
+  if (plane == Keys::ReferencePlaneOptions::TopOfBaseplate) height += layer.GetBaseplateThickness();
   if (plane == Keys::ReferencePlaneOptions::CenterOfBuildVolume) height += platform.Printer.GetBuildVolume().height / 2;
   return height - box.GetMin().z;
 }
@@ -141,6 +140,16 @@ void CPlatformComputer::AssignModelsToLayers(const std::set<QUuid>& ids) {
   }
 }
 
+void CPlatformComputer::RefitLayers() {
+  // From the bottom up: a layer comes down when tall models below it leave.
+  for (const CLayer& layer : std::as_const(platform_.Layers)) {
+    std::set<QUuid> models = layer.ModelUUIDs;
+    AssignModelsToLayers(models);
+    std::erase_if(models, [&](const QUuid& id) { return layer.ModelUUIDs->contains(id); });
+    ArrangeModelsNextToPlatform(models);
+  }
+}
+
 void CPlatformComputer::OrientModels(const std::set<QUuid>& ids) {
   const std::vector<CModel*> models = FindModels(platform_, ids);
   const auto rotations = ComputeAll(models, [](const CModel& model) {
@@ -214,15 +223,15 @@ void CPlatformComputer::NestModelsOntoPlatform(const std::set<QUuid>& ids, bool 
   if (const CLayer* layer = std::as_const(platform_).GetWorkingLayer()) nest(ids, *layer, removeUnplaced);
 }
 
-void CPlatformComputer::MakeRoomForColumns(const QUuid& id) {
-  const CLayer* layer = std::as_const(platform_).FindLayer(id);
-  const CLayer* below = layer ? std::as_const(platform_).GetPreviousLayer(*layer) : nullptr;
-  if (below) nest(std::set<QUuid>(below->ModelUUIDs.Get()), *below, false);
+void CPlatformComputer::NestLayerAgain(const QUuid& id) {
+  if (const CLayer* layer = std::as_const(platform_).FindLayer(id))
+    nest(std::set<QUuid>(layer->ModelUUIDs.Get()), *layer, false);
 }
 
 void CPlatformComputer::nest(const std::set<QUuid>& ids, const CLayer& layer, bool removeUnplaced) {
   const std::vector<CModel*> models = FindModels(platform_, ids);
   if (models.empty()) return;
+  if (layer.IsBaseplateCropped()) UncropBaseplate();  // the label returns to its place
   const CPlatformTriangulator triangulator(platform_);
 
   // As they will stand on the layer, with the supports that they will have there.
@@ -272,13 +281,16 @@ void CPlatformComputer::CropBaseplate() {
   if (!layer) return;
   layer->CroppedBaseplateTriangulation.Clear();
   if (platform_.Layers.size() != 1 || layer->ModelUUIDs->empty()) return;
-  CTriangulation baseplate;
-  if (!CPlatformTriangulator(platform_).ComputeBaseplate(layer->UUID, baseplate) || baseplate.IsEmpty()) return;
+  const CPlatformTriangulator triangulator(platform_);
+  CTriangulation baseplate, label;
+  if (!triangulator.ComputeBaseplate(layer->UUID, baseplate) || baseplate.IsEmpty()) return;
+  triangulator.ComputeLabel(layer->UUID, label);
   KvBoundingBox3D models;
   for (const QUuid& id : layer->ModelUUIDs.Get())
     if (const CModel* model = platform_.FindModel(id)) models.Extend(model->GetBoundingBox());
   const float distance = layer->Properties->Get(VNB::LayerProperties::Nesting::MinimumDistance);
-  CTriangulation cropped = Geometry::CropBaseplate(baseplate, models, 2 * distance);
+  CTriangulation cropped = Geometry::CropBaseplate(baseplate, models, 2 * distance, ComputeBoundingBox(label),
+                                                   platform_.Printer.GetBuildVolume());
   IdentifyNormalSets(cropped);
   layer->CroppedBaseplateTriangulation.Adopt(std::move(cropped));
 }

@@ -18,6 +18,9 @@ class CPlatformComputer {
 
   /// Models inside the build volume belong to the working layer, others to the temporary one. Sets their height.
   void AssignModelsToLayers(const std::set<QUuid>& models);
+  /// After the layers or the printer have changed: sets the heights anew, and arranges the models that no longer fit
+  /// into the printer next to the platform.
+  void RefitLayers();
   void OrientModels(const std::set<QUuid>& models);
   void PlaceSupports(const std::set<QUuid>& models);
 
@@ -30,9 +33,9 @@ class CPlatformComputer {
   void ArrangeModelsNextToPlatform(const std::set<QUuid>& models);
   /// Models that find no place are removed from the platform, or arranged next to it.
   void NestModelsOntoPlatform(const std::set<QUuid>& models, bool removeUnplaced);
-  /// Nests the models below a layer anew, around its columns. Those that no longer fit are arranged next to the
-  /// platform.
-  void MakeRoomForColumns(const QUuid& layer);
+  /// Nests the models of a layer anew, around its reference block and the columns that stand on it. Those that no
+  /// longer fit are arranged next to the platform.
+  void NestLayerAgain(const QUuid& layer);
 
   /// Cuts the baseplate down around the models; only for a platform of one layer.
   void CropBaseplate();

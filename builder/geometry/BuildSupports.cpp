@@ -4,6 +4,7 @@
 
 #include "builder/geometry/Loft.h"
 #include "builder/geometry/PillarWay.h"
+#include "builder/geometry/PlatformSolids.h"
 #include "builder/geometry/StandingModel.h"
 #include "builder/geometry/Supports.h"
 #include "foundation/shapes/Primitive.h"
@@ -195,6 +196,27 @@ CTriangulation BuildSupports(const CSpatialIndex& index, const CbMatrix4Rf& pose
                              const std::vector<SSupportPoint>& points, const SSupportOptions& options) {
   if (options.type == ESupportType::None || points.empty()) return {};
   return CSupportBuilder(index, pose, options).Run(points);
+}
+
+CTriangulation MakePad(const CTriangulation& model, const CbMatrix4Rf& pose, float baseplateThickness) {
+  constexpr float c_underside = 2;  // mm above the baseplate; a round tip is then wider than an opening
+  std::vector<CbVector3f> underside;
+  bool touches = false;
+  for (const CbVector3f& position : model.GetPositions()) {
+    const CbVector3f p = pose.TransformPoint(position);
+    if (p.z < baseplateThickness + c_underside) underside.push_back(p);
+    touches = touches || p.z < baseplateThickness + c_joint;
+  }
+  const Polygon outline = ComputeOutline(underside);
+  if (!touches || outline.size() < 3) return {};
+  std::vector<Ring> rings(2);
+  for (const CbVector2f& p : outline) {
+    rings[0].push_back({p.x, p.y, 0});
+    rings[1].push_back({p.x, p.y, baseplateThickness + c_joint});
+  }
+  CTriangulation pad = MakeLoft(rings);
+  Transform(pad, pose.GetInverse());
+  return pad;
 }
 
 CTriangulation MakeModelLabel(const CTriangulation& model, const CSpatialIndex& index, const CbMatrix4Rf& pose,

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "builder/geometry/Loft.h"
@@ -13,9 +14,9 @@ namespace Geometry {
 namespace {
 
 constexpr float c_labelMargin = 0.5f;      // around the letters
-constexpr float c_joint = 0.05f;           // solids that are to print as one reach that far into each other
 constexpr float c_columnClearance = 0.5f;  // between a column and a model
 constexpr float c_crownThickness = 1;      // of an arch in its middle
+constexpr float c_endless = std::numeric_limits<float>::infinity();
 constexpr int c_archSteps = 16;
 
 CTriangulation MakeBox(const CbVector3f& min, const CbVector3f& max) {
@@ -29,6 +30,12 @@ KvBoundingBox3D GetInnerBox(const SBuildVolume& volume) {
   const float part = volume.contour == EContour::Ellipse ? std::numbers::sqrt2_v<float> / 2 : 1;
   const CbVector3f centre = volume.GetCentre(), half{centre.x * part, centre.y * part, 1e4f};
   return {{centre.x - half.x, centre.y - half.y, -half.z}, {centre.x + half.x, centre.y + half.y, half.z}};
+}
+
+/// From the label's place on a whole baseplate to the front right corner of a smaller one, within the build area.
+CbVector3f GetLabelShift(const KvBoundingBox3D& label, const KvBoundingBox3D& plate, const SBuildVolume& volume) {
+  const CbVector3f wanted = plate.GetMax() - label.GetMax(), farthest = GetInnerBox(volume).GetMin() - label.GetMin();
+  return {std::min(0.0f, std::max(wanted.x, farthest.x)), std::min(0.0f, std::max(wanted.y, farthest.y)), 0};
 }
 
 /// The Akl-Toussaint heuristic: drops the points inside the octagon of the outermost ones, so that few are left to
@@ -188,11 +195,18 @@ CTriangulation FitBaseplate(const CTriangulation& file, const SBuildVolume& volu
   return plate;
 }
 
-CTriangulation CropBaseplate(const CTriangulation& baseplate, const KvBoundingBox3D& models, float margin) {
+CTriangulation CropBaseplate(const CTriangulation& baseplate, const KvBoundingBox3D& models, float margin,
+                             const KvBoundingBox3D& label, const SBuildVolume& volume) {
+  constexpr float c_far = 100;  // mm up and down
+  const CbVector3f border{margin, margin, 0}, min = models.GetMin() - border, max = models.GetMax() + border;
+  KvBoundingBox3D kept{{min.x, min.y, -c_far}, {max.x, max.y, c_far}};
+  if (label.IsValid()) {
+    const bool hasRoomInFront = max.y <= label.GetMin().y;
+    kept.Extend(max + (hasRoomInFront ? CbVector3f{0, label.GetHeight(), 0} : CbVector3f{label.GetWidth(), 0, 0}));
+    kept.Extend(label.Transform(CbMatrix4Rf::CreateTranslation(GetLabelShift(label, kept, volume))));
+  }
   CTriangulation cropped = baseplate;
-  const CbVector3f border{margin, margin, 0};
-  const CbVector3f min = models.GetMin() - border, max = models.GetMax() + border;
-  if (!cropped.IsEmpty()) CutToBox(cropped, {{min.x, min.y, -100}, {max.x, max.y, 100}});
+  if (!cropped.IsEmpty()) CutToBox(cropped, kept);
   return cropped;
 }
 
@@ -215,6 +229,10 @@ CTriangulation MakeLabel(const QString& text, float fontSize, const SBuildVolume
   return label;
 }
 
+void MoveLabelOntoPlate(CTriangulation& label, const KvBoundingBox3D& plate, const SBuildVolume& volume) {
+  Transform(label, CbMatrix4Rf::CreateTranslation(GetLabelShift(ComputeBoundingBox(label), plate, volume)));
+}
+
 CTriangulation PlaceReferenceBlock(const CTriangulation& file, const SBuildVolume& volume, CbVector3f offset,
                                    CbVector3f scale) {
   CTriangulation block = file;
@@ -224,8 +242,9 @@ CTriangulation PlaceReferenceBlock(const CTriangulation& file, const SBuildVolum
   const float freeX = std::max(0.0f, (area.GetWidth() - box.GetWidth()) / 2),
               freeY = std::max(0.0f, (area.GetHeight() - box.GetHeight()) / 2);
   Transform(block, CbMatrix4Rf::CreateTranslation({centre.x - middle.x + std::clamp(offset.x, -freeX, freeX),
-                                                   centre.y - middle.y + std::clamp(offset.y, -freeY, freeY),
-                                                   std::max(offset.z, 0.0f) - box.GetMin().z}));
+                                                   centre.y - middle.y - std::clamp(offset.y, -freeY, freeY),
+                                                   offset.z - box.GetMin().z}));
+  if (offset.z < 0) CutToBox(block, {{-c_endless, -c_endless, 0}, {c_endless, c_endless, c_endless}});
   if (box.GetWidth() > area.GetWidth() || box.GetHeight() > area.GetHeight()) CutToArea(block, volume);
   return block;
 }

@@ -11,6 +11,8 @@
 /// their layer.
 namespace Geometry {
 
+constexpr float c_joint = 0.05f;  // mm that solids reach into each other when they are to print as one
+
 /// A box, or an elliptic cylinder.
 CTriangulation MakeVolume(const SBuildVolume&);
 
@@ -18,8 +20,10 @@ CTriangulation MakeVolume(const SBuildVolume&);
 CTriangulation MakeBaseplate(const SBuildVolume&, float thickness);
 /// A plate from a file: centred, given the thickness, and cut where it is larger than the build area.
 CTriangulation FitBaseplate(const CTriangulation& file, const SBuildVolume&, float thickness);
-/// The part of a baseplate around the models' boxes; empty when nothing is left.
-CTriangulation CropBaseplate(const CTriangulation& baseplate, const KvBoundingBox3D& models, float margin);
+/// The part of a baseplate around the models' box, with room for the label in front of them or else to their right.
+/// Empty when nothing is left. `label` is the box of the uncropped plate's label; it may be empty.
+CTriangulation CropBaseplate(const CTriangulation& baseplate, const KvBoundingBox3D& models, float margin,
+                             const KvBoundingBox3D& label, const SBuildVolume&);
 
 constexpr float c_labelHeight = 0.8f;  // of the letters above the baseplate
 
@@ -29,8 +33,12 @@ constexpr int32_t c_plateOfLabel = 1;  // triangle type: shown like the baseplat
 /// holds them where the baseplate has openings or is missing.
 CTriangulation MakeLabel(const QString& text, float fontSize, const SBuildVolume&, float baseplateThickness);
 
-/// A block from a file, scaled, and moved from the middle of the build area as far as it stays inside. One that
-/// is larger than the area is cut.
+/// Moves such a label to the front right corner of a cropped baseplate.
+void MoveLabelOntoPlate(CTriangulation& label, const KvBoundingBox3D& plate, const SBuildVolume&);
+
+/// A block from a file, scaled, and moved from the middle of the build area as far as it stays inside. What is larger
+/// than the area or sunk below the ground is cut off. The offset counts as the print file does: y away from the
+/// operator.
 CTriangulation PlaceReferenceBlock(const CTriangulation& file, const SBuildVolume&, CbVector3f offset,
                                    CbVector3f scale);
 

@@ -22,7 +22,7 @@ struct SSupportOptions {
   float thicknessOfConnectors = 0.8f;
   float penetrationDepth = 0.2f;
   float minimumDistance = 5;           // between pillars; also the farthest that a surface hangs freely
-  float maximumSupportedHeight = 100;  // above the layer's ground
+  float maximumSupportedHeight = 100;  // above the model's lowest point
   bool addWithinCavity = false;
   float baseplateThickness = 0.6f;  // pillars go down through the baseplate
   bool hasOpenings = false;         // a foot may find nothing below it: feet are tied together even without connectors
@@ -43,6 +43,10 @@ std::vector<SSupportPoint> PlaceSupports(const CTriangulation& model, const CSpa
 /// Pillars and connectors, all closed solids, in the model's own coordinates: they move with it.
 CTriangulation BuildSupports(const CSpatialIndex& index, const CbMatrix4Rf& pose, const std::vector<SSupportPoint>&,
                              const SSupportOptions&);
+
+/// A piece of solid plate under a model that lies on the baseplate without pillars, and could otherwise land in one of
+/// its openings. Empty when the model does not touch the baseplate. In the model's own coordinates.
+CTriangulation MakePad(const CTriangulation& model, const CbMatrix4Rf& pose, float baseplateThickness);
 
 /// Raised letters on the flattest part of the model's sides or top, away from its supports; empty when there is no such
 /// part. Readable from outside, upright in the pose. In the model's own coordinates.

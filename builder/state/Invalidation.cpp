@@ -24,9 +24,9 @@ const std::map<QStringView, std::set<EDerived>>& Table() {
       {Printer::Export::SplitComponents, {}},
       {Printer::Export::PositionOfOrigin, {}},
 
-      {Layer::Baseplate::Type, {BaseplateFile, Baseplate}},
+      {Layer::Baseplate::Type, {BaseplateFile, Baseplate, Label, SupportMesh}},
       {Layer::Baseplate::File, {BaseplateFile}},
-      {Layer::Baseplate::Thickness, {Baseplate, Label, ModelHeights, SupportMesh}},
+      {Layer::Baseplate::Thickness, {Baseplate, Label, SupportMesh}},
       {Layer::Label::Type, {Label}},
       {Layer::Label::FontSize, {Label}},
       {Layer::Label::BlockNesting, {}},

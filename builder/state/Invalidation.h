@@ -13,7 +13,6 @@ enum class EDerived {
   Label,         ///< of the layer
   ColumnPlaces,  ///< models may then be in the way
   Columns,
-  ModelHeights,  ///< of the models on the layer
   Orientation,
   SupportPoints,
   SupportMesh,  ///< pillars, connectors and the model's label

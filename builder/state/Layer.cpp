@@ -17,6 +17,15 @@ void CLayer::RemoveModelUUID(const QUuid& model) {
   if (ModelUUIDs->contains(model)) ModelUUIDs.Modify().erase(model);
 }
 
+bool CLayer::IsBaseplateFileMissing() const {
+  return Properties->Get(Keys::Type) == Keys::TypeOptions::File && InitialBaseplateTriangulation->IsEmpty();
+}
+
+float CLayer::GetBaseplateThickness() const {
+  const bool hasNone = Properties->Get(Keys::Type) == Keys::TypeOptions::None || IsBaseplateFileMissing();
+  return hasNone ? 0 : Properties->Get(Keys::Thickness);
+}
+
 bool CLayer::SetProperties(const vns::KvPropletData& properties) {
   Properties.SetValues(properties);
   return !Invalidates(properties, EDerived::BaseplateFile) || ReloadBaseplate();

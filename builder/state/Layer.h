@@ -35,6 +35,12 @@ class CLayer : public CStateClass {
   void AddModelUUID(const QUuid&);
   void RemoveModelUUID(const QUuid&);
   bool IsBaseplateCropped() const { return !CroppedBaseplateTriangulation->IsEmpty(); }
+  /// The properties name a file that could not be loaded.
+  bool IsBaseplateFileMissing() const;
+  /// The height of the baseplate's top: 0 when the layer has none.
+  float GetBaseplateThickness() const;
+  /// A baseplate from a file is taken to have openings.
+  bool IsBaseplatePerforated() const { return !InitialBaseplateTriangulation->IsEmpty(); }
 
   /// Merges the given values into the properties and loads the baseplate file anew when they concern it.
   /// @return false when the file cannot be loaded; the layer then has no baseplate

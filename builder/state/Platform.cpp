@@ -330,10 +330,7 @@ QStringList CPlatform::GetMissingFiles() const {
     if (!missing.contains(path)) missing << path;
   };
   for (const CLayer& layer : Layers) {
-    const bool needsFile = layer.Properties->Get(Keys::Type) == Keys::TypeOptions::File;
-    if (needsFile && layer.InitialBaseplateTriangulation->IsEmpty()) {
-      addIfMissing(ResolveBaseplateFilePath(layer.Properties->Get(Keys::File)));
-    }
+    if (layer.IsBaseplateFileMissing()) addIfMissing(ResolveBaseplateFilePath(layer.Properties->Get(Keys::File)));
   }
   Geometry::CTriangulation ignored;
   if (!Printer.LoadReferenceBlock(ignored)) addIfMissing(Printer.GetReferenceBlockFilePath());

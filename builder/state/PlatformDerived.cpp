@@ -69,7 +69,8 @@ void CDerivation::CheckLayer(size_t index) {
         Combine(volume_, layer.InitialBaseplateTriangulation, layer.CroppedBaseplateTriangulation,
                 HashInputs(properties, EDerived::Baseplate)),
         &CPlatformTriangulator::ComputeBaseplate, layer.UUID);
-  check(layer.LabelTriangulation, Combine(volume_, platform_.Name, HashInputs(properties, EDerived::Label)),
+  check(layer.LabelTriangulation,
+        Combine(volume_, platform_.Name, layer.CroppedBaseplateTriangulation, HashInputs(properties, EDerived::Label)),
         &CPlatformTriangulator::ComputeLabel, layer.UUID);
   check(layer.ReferenceBlockTriangulation, Combine(volume_, platform_.Printer.ReferenceBlockProperties, index == 0),
         &CPlatformTriangulator::ComputeReferenceBlock, layer.UUID);
@@ -95,8 +96,8 @@ void CDerivation::CheckSupports(CModel& model) {
   if (!layer) return;
   check(model.SupportsTriangulation,
         Combine(volume_, HashInputs(layer->Properties, EDerived::SupportMesh), triangulator_.HasOpenings(*layer),
-                model.ExternalID, HashInputs(model.Properties, EDerived::SupportMesh), model.Triangulation,
-                model.InitialTransformation, model.Supports),
+                layer->IsBaseplatePerforated(), model.ExternalID, HashInputs(model.Properties, EDerived::SupportMesh),
+                model.Triangulation, model.InitialTransformation, model.Supports),
         [this, id = QUuid(model.UUID)](auto& result) { return triangulator_.ComputeSupportGeometry(id, result); });
 }
 

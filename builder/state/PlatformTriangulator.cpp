@@ -77,6 +77,9 @@ bool CPlatformTriangulator::ComputeLabel(const QUuid& id, CTriangulation& mesh) 
   if (layer->Properties->Get(Keys::Type) == Keys::TypeOptions::None) return true;
   mesh = MakeLabel(platform_.Name, layer->Properties->Get(Keys::FontSize), platform_.Printer.GetBuildVolume(),
                    layer->Properties->Get(VNB::LayerProperties::Baseplate::Thickness));
+  if (layer->IsBaseplateCropped())
+    MoveLabelOntoPlate(mesh, ComputeBoundingBox(*layer->CroppedBaseplateTriangulation),
+                       platform_.Printer.GetBuildVolume());
   IdentifyNormalSets(mesh);
   return true;
 }
@@ -196,6 +199,8 @@ CTriangulation CPlatformTriangulator::ComputeSupportGeometry(const CModel& model
   if (model.Triangulation->IsEmpty()) return {};
   const auto index = model.GetSpatialIndex();
   CTriangulation mesh = BuildSupports(*index, pose, model.Supports, GetSupportOptions(model, layer));
+  if (mesh.IsEmpty() && layer.IsBaseplatePerforated())
+    mesh = MakePad(*model.Triangulation, pose, layer.GetBaseplateThickness());
   Append(mesh, MakeModelLabel(*model.Triangulation, *index, pose, model.Supports, GetLabelText(model)));
   IdentifyNormalSets(mesh);
   return mesh;

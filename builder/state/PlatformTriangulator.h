@@ -30,7 +30,8 @@ class CPlatformTriangulator {
   /// Where the columns below a layer stand when the given models are out of their way.
   Geometry::SColumns PlaceColumns(const CLayer&, const std::set<QUuid>& withoutModels = {}) const;
 
-  /// Supports, connectors and label of a model: in its own coordinates, or where it stands on its layer.
+  /// Pillars and connectors, or else the pad, and the label of a model: in its own coordinates, or where it stands on
+  /// its layer.
   bool ComputeSupportGeometry(const QUuid& model, Geometry::CTriangulation&, bool placed = false) const;
   /// The same for a model that is to stand with that pose on that layer.
   Geometry::CTriangulation ComputeSupportGeometry(const CModel&, const CbMatrix4Rf& pose, const CLayer&) const;

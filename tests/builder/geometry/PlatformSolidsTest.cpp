@@ -26,10 +26,11 @@ TEST(PlatformSolids, AreClosedAndInsideTheBuildArea) {
         {"volume", MakeVolume(volume)},
         {"solid", MakeBaseplate(volume, 0.6f)},
         {"file", FitBaseplate(grid, volume, 1.5f)},
-        {"cropped", CropBaseplate(FitBaseplate(grid, volume, 1.5f), {{33, 20, 0}, {47, 31, 20}}, 1)},
+        {"cropped", CropBaseplate(FitBaseplate(grid, volume, 1.5f), {{33, 20, 0}, {47, 31, 20}}, 1, {}, volume)},
         {"label", MakeLabel("Äbc 17", 3, volume, 0.6f)},
         {"long label", MakeLabel(QString(60, 'W'), 5, volume, 0.6f)},
         {"block", PlaceReferenceBlock(cross, volume, {1000, -1000, 0}, {2, 1, 1})},
+        {"sunk block", PlaceReferenceBlock(cross, volume, {0, 0, -2}, {1, 1, 1})},
         {"large block", PlaceReferenceBlock(cross, volume, {}, {20, 1, 1})},
         {"ties", MakeColumnTies(columns, 3)},
         {"shafts", MakeColumnShafts(columns, 30)},
@@ -44,6 +45,35 @@ TEST(PlatformSolids, AreClosedAndInsideTheBuildArea) {
     EXPECT_NEAR(plate.GetMin().z, 0, 1e-5f);
     EXPECT_NEAR(plate.GetMax().z, 1.5f, 1e-5f);
   }
+}
+
+TEST(PlatformSolids, LabelStaysOnACroppedBaseplate) {
+  EnsureGuiApplication();
+  const struct {
+    const char* name;
+    KvBoundingBox3D models;
+    bool hasRoom;  // for the label beside the models
+  } cases[] = {{"room in front", {{30, 15, 0}, {50, 25, 9}}, true},
+               {"narrower than the label", {{14, 15, 0}, {17, 25, 9}}, true},
+               {"room to the right", {{14, 9, 0}, {30, 49, 9}}, true},
+               {"full", {{1, 1, 0}, {79, 49, 9}}, false}};
+  for (const SBuildVolume& volume : {c_rectangle, c_ellipse})
+    for (const auto& [name, models, hasRoom] : cases) {
+      SCOPED_TRACE(name);
+      CTriangulation label = MakeLabel("Monday", 3, volume, 1);
+      const CTriangulation plate =
+          CropBaseplate(MakeBaseplate(volume, 1), models, 1, ComputeBoundingBox(label), volume);
+      const KvBoundingBox3D kept = ComputeBoundingBox(plate);
+      MoveLabelOntoPlate(label, kept, volume);
+      const KvBoundingBox3D box = ComputeBoundingBox(label);
+      EXPECT_TRUE(volume.IsInside(label, {}, 5e-3f));
+      for (int axis : {0, 1}) {
+        EXPECT_GT(box.GetMin()[axis], kept.GetMin()[axis] - 1e-3f);
+        EXPECT_LT(box.GetMax()[axis], kept.GetMax()[axis] + 1e-3f);
+      }
+      EXPECT_EQ(box.Intersects(models), !hasRoom);
+      EXPECT_EQ(kept.GetWidth() < 40, hasRoom);
+    }
 }
 
 TEST(PlatformSolids, CutBaseplateLeavesNoCrumbs) {

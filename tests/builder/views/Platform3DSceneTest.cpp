@@ -102,6 +102,7 @@ TEST_F(Platform3DScene, ShowsTheWorkingLayerWithTheColumnsOfTheNextOne) {
 TEST_F(Platform3DScene, TheLayerVolumeFollowsTheLayerAbove) {
   namespace Columns = VNB::LayerProperties::Columns;
   const auto getTop = [&] { return scene.FindObject(base, EObjectKind::LayerVolume)->GetBoundingBox().GetMax().z; };
+  Modify([](CPlatform& platform) { CPlatformComputer(platform).RefitLayers(); });  // as adding a layer will
   const float alone = getTop();
   Execute(CAddLayerAction{id, 1});
   Execute(CSelectLayerAction{id, 0});

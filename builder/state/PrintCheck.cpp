@@ -1,0 +1,221 @@
+#include "builder/state/PrintCheck.h"
+
+#include <tbb/parallel_for.h>
+
+#include <QStringList>
+#include <algorithm>
+#include <map>
+#include <optional>
+
+#include "builder/geometry/SlicedSolid.h"
+#include "builder/state/Platform.h"
+#include "builder/state/PlatformTriangulator.h"
+#include "foundation/base/Text.h"
+
+using namespace Geometry;
+using EKind = SPrintFault::EKind;
+
+namespace {
+
+constexpr float c_tolerance = 0.01f;      // mm outside the printer
+constexpr float c_smallestIsland = 0.7f;  // mm²; with other pixels it may measure 1
+// Along a side. A baseplate is plain, and at the printer's own resolution it would take longer than all models.
+constexpr float c_mostPixelsOfModel = 2000, c_mostPixelsOfFixture = 500;
+
+using Parts = std::vector<SPrintPart>;
+
+/// A model with its supports, or a fixture: baseplate, label, reference block or columns.
+struct SSubject {
+  QString name;
+  Parts parts;
+  Parts ground;  ///< what it may stand on
+  bool isModel = false;
+  bool isFinished = true;
+  KvBoundingBox3D box = {};
+  std::optional<CSlicedSolid> sliced = {};
+  std::vector<EKind> faults = {};
+};
+
+class CLayerCheck {
+ public:
+  CLayerCheck(const CPlatform& platform, const CLayer& layer)
+      : platform_(platform),
+        layer_(layer),
+        volume_(platform.Printer.GetBuildVolume()),
+        ground_(CPlatformTriangulator(platform).GetHeightBelowLayer(layer.UUID)) {}
+
+  void Run(std::vector<SPrintFault>& faults) {
+    addModels();
+    addFixtures();
+    forEachSubject([this](SSubject& subject) { checkVolume(subject); });
+    float modelPixel = 0;  // the same for all, so that they can be compared
+    for (const SSubject& subject : subjects_) {
+      if (!subject.isModel) continue;
+      modelPixel = std::max(modelPixel, SPixelWindow::ChoosePixel(subject.box, volume_, c_mostPixelsOfModel));
+    }
+    forEachSubject([&](SSubject& subject) {
+      const float fixturePixel = SPixelWindow::ChoosePixel(subject.box, volume_, c_mostPixelsOfFixture);
+      subject.sliced.emplace(subject.parts,
+                             SPixelWindow(subject.box, volume_, subject.isModel ? modelPixel : fixturePixel));
+      checkHold(subject);
+    });
+    forEachSubject([this](SSubject& subject) { checkIntersections(subject); });
+    for (const SSubject& subject : subjects_)
+      for (EKind kind : subject.faults) faults.push_back({kind, layer_.UUID, subject.name});
+  }
+
+ private:
+  template <class Check>
+  void forEachSubject(const Check& check) {
+    tbb::parallel_for(size_t(0), subjects_.size(), [&](size_t i) { check(subjects_[i]); });
+  }
+
+  SPrintPart onLayer(const CStateMesh& mesh, const CbMatrix4Rf& pose = {}) const {
+    return {&*mesh, pose * CbMatrix4Rf::CreateTranslation({0, 0, ground_})};
+  }
+
+  /// The columns that carry the layer. They stand on the ground of the one below.
+  Parts getColumns() const {
+    const CLayer* below = platform_.GetPreviousLayer(layer_);
+    if (!below) return {};
+    const float ground = CPlatformTriangulator(platform_).GetHeightBelowLayer(below->UUID);
+    const CbMatrix4Rf lift = CbMatrix4Rf::CreateTranslation({0, 0, ground});
+    return {{&*layer_.ColumnShaftsTriangulation, lift}, {&*layer_.ColumnArchesTriangulation, lift}};
+  }
+
+  /// The baseplate with the columns below it.
+  Parts getFloor() const {
+    Parts floor = getColumns();
+    floor.push_back(onLayer(layer_.BaseplateTriangulation));
+    return floor;
+  }
+
+  void addModels() {
+    Parts ground = getFloor();
+    ground.push_back(onLayer(layer_.LabelTriangulation));
+    for (const CModel& model : platform_.Models) {
+      if (!layer_.ModelUUIDs->contains(model.UUID)) continue;
+      const CbMatrix4Rf pose = model.Transformation->GetMatrix();
+      const QString where = platform_.Layers.size() > 1 ? Text(" on '%s'", layer_.Name) : QString();
+      subjects_.push_back({.name = Text("'%s'%s", model.Name, where),
+                           .parts = {onLayer(model.Triangulation, pose), onLayer(model.SupportsTriangulation, pose)},
+                           .ground = ground,
+                           .isModel = true,
+                           .isFinished = model.IsFinished()});
+    }
+  }
+
+  void addFixtures() {
+    const auto add = [&](const char* name, const CLayer& layer, Parts parts, Parts ground) -> SSubject& {
+      return subjects_.emplace_back(SSubject{Text("the %s of '%s'", name, layer.Name), parts, ground});
+    };
+    SSubject& baseplate = add("baseplate", layer_, {onLayer(layer_.BaseplateTriangulation)}, getColumns());
+    if (layer_.IsBaseplateFileMissing()) baseplate.faults.push_back(EKind::FileMissing);
+
+    SSubject& block = add("reference block", layer_, {onLayer(layer_.ReferenceBlockTriangulation)}, getFloor());
+    if (CTriangulation file; !platform_.GetPreviousLayer(layer_) && layer_.ReferenceBlockTriangulation->IsEmpty() &&
+                             !platform_.Printer.LoadReferenceBlock(file))
+      block.faults.push_back(EKind::FileMissing);
+
+    add("label", layer_, {onLayer(layer_.LabelTriangulation)}, getFloor());
+    if (const CLayer* next = platform_.GetNextLayer(layer_))
+      add("columns", *next, {onLayer(next->ColumnShaftsTriangulation), onLayer(next->ColumnArchesTriangulation)},
+          getFloor());
+  }
+
+  void checkVolume(SSubject& subject) const {
+    bool isAboveArea = true;
+    for (const SPrintPart& part : subject.parts)
+      for (const CbVector3f& position : part.mesh->GetPositions()) {
+        const CbVector3f p = part.placement.TransformPoint(position);
+        subject.box.Extend(p);
+        isAboveArea = isAboveArea && volume_.IsAboveArea(p.x, p.y, c_tolerance);
+      }
+    if (!subject.box.IsValid()) return;
+    if (!isAboveArea) subject.faults.push_back(EKind::BeyondEdge);
+    if (subject.box.GetMin().z < -c_tolerance) subject.faults.push_back(EKind::BelowPlatform);
+    if (subject.box.GetMax().z > volume_.height + c_tolerance) subject.faults.push_back(EKind::AboveHeight);
+  }
+
+  static void checkHold(SSubject& subject) {
+    if (!subject.isFinished) return subject.faults.push_back(EKind::Unfinished);
+    const CSlicedSolid ground(subject.ground, subject.sliced->GetWindow());
+    if (const auto island = subject.sliced->FindIsland(ground, c_smallestIsland))
+      subject.faults.push_back(island->isFirstMaterial ? EKind::StandsOnNothing : EKind::StartsInAir);
+  }
+
+  void checkIntersections(SSubject& model) const {
+    if (!model.isModel) return;
+    const auto intersects = [&](const CSlicedSolid& other) {
+      // Within the baseplate all feet are one anyway.
+      return model.sliced->Intersects(other, ground_ + layer_.GetBaseplateThickness() + c_joint);
+    };
+    const auto intersectsFixture = [&](const CStateMesh& mesh) {
+      return !mesh->IsEmpty() && intersects(CSlicedSolid(Parts{onLayer(mesh)}, model.sliced->GetWindow()));
+    };
+    const auto isInTheWay = [&](const SSubject& other) {
+      return other.isModel && &other != &model && intersects(*other.sliced);
+    };
+    if (std::ranges::any_of(subjects_, isInTheWay)) model.faults.push_back(EKind::IntersectsModel);
+    if (const CLayer* next = platform_.GetNextLayer(layer_); next && intersectsFixture(next->ColumnShaftsTriangulation))
+      model.faults.push_back(EKind::IntersectsColumn);
+    if (intersectsFixture(layer_.ReferenceBlockTriangulation)) model.faults.push_back(EKind::IntersectsReferenceBlock);
+  }
+
+  const CPlatform& platform_;
+  const CLayer& layer_;
+  const SBuildVolume volume_;
+  const float ground_;  // of the layer, above the printer's platform
+  std::vector<SSubject> subjects_;
+};
+
+const char* GetHeading(EKind kind) {
+  switch (kind) {
+    case EKind::BeyondEdge:
+      return "Beyond the edge of the build area";
+    case EKind::BelowPlatform:
+      return "Below the printer's platform";
+    case EKind::AboveHeight:
+      return "Above the printer's height";
+    case EKind::IntersectsModel:
+      return "Intersecting another model";
+    case EKind::IntersectsColumn:
+      return "Intersecting a column";
+    case EKind::IntersectsReferenceBlock:
+      return "Intersecting the reference block";
+    case EKind::Unlayered:
+      return "On no layer, and so not printed";
+    case EKind::Unfinished:
+      return "Unfinished, without supports";
+    case EKind::StandsOnNothing:
+      return "Standing on nothing";
+    case EKind::StartsInAir:
+      return "With an unsupported part that starts in the air";
+    case EKind::FileMissing:
+      return "Missing, because the file could not be loaded";
+  }
+  return "";
+}
+
+}  // namespace
+
+std::vector<SPrintFault> FindPrintFaults(const CPlatform& platform) {
+  std::vector<SPrintFault> faults;
+  for (const CLayer& layer : platform.Layers) CLayerCheck(platform, layer).Run(faults);
+  for (const CModel& model : platform.Models) {
+    if (!platform.FindLayer(model.LayerUUID))
+      faults.push_back({EKind::Unlayered, model.LayerUUID, Text("'%s'", model.Name)});
+  }
+  return faults;
+}
+
+QString DescribePrintFaults(std::span<const SPrintFault> faults) {
+  std::map<EKind, QStringList> subjects;
+  for (const SPrintFault& fault : faults) subjects[fault.kind].append(fault.subject);
+  QStringList paragraphs;
+  for (auto& [kind, names] : subjects) {
+    names.removeDuplicates();  // clones have one name
+    paragraphs.append(Text("%s: %s.", GetHeading(kind), names.join(", ")));
+  }
+  return paragraphs.join("\n\n");
+}
