@@ -5,8 +5,8 @@
 //     prepare_platform --out DIR [--printer "Asiga/MAX"] [--name NAME] [--set KEY=VALUE]... MODEL...
 //
 // A platform document among the models is opened and exported again. DIR then holds NAME.vnb, NAME.stl, NAME.csv and
-// NAME.pdf. Standard output gets one JSON object. Models that cannot be read or do not fit are named on the error
-// stream; the others go on, and the exit code is 1.
+// NAME.pdf. Standard output gets one JSON object. Models that cannot be read or do not fit, and whatever else
+// will not print, are named on the error stream; the files are still written, and the exit code is 1.
 
 #include <QCommandLineParser>
 #include <QDir>
@@ -55,6 +55,7 @@ class CCaller : public IOperator {
  public:
   EAnswer Ask(EIcon icon, const QString&, const QString& text, const std::vector<EAnswer>& answers) override {
     if (icon == EIcon::Error) Tell(text);
+    if (icon == EIcon::Danger) Tell(text.section("\n\n", 0, -2));  // without the question that ends it
     return answers.front();
   }
   bool RunBusy(const QString&, const std::function<void(CProgress&)>& work) override {

@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "builder/actions/Describe.h"
+#include "builder/actions/PlatformActions.h"
 #include "builder/documents/ExportOptions.h"
 #include "builder/documents/PrintedFiles.h"
 #include "builder/framework/FileSystemHelper.h"
@@ -14,6 +15,8 @@
 #include "foundation/base/Failures.h"
 
 namespace {
+
+constexpr const char* c_cancelled = "The export was cancelled.";
 
 bool WritesPlatform(const CExportOptions& o) { return o.ExportPlatform && !o.PlatformPath->isEmpty(); }
 bool WritesSeparateComponents(const CExportOptions& o) { return WritesPlatform(o) && o.SplitComponents; }
@@ -32,6 +35,15 @@ bool MayWriteFiles(const CExportOptions& o) {
   check(WritesReportCSV(o), o.ReportCSVPath);
   check(WritesReportPDF(o), o.ReportPDFPath);
   return mayWrite;
+}
+
+/// True when the platform will print, or the operator wants it as it is.
+bool IsFitToPrint(CPlatform& platform) {
+  const std::vector<SPrintFault> faults = CheckPlatform(platform);
+  if (faults.empty()) return true;
+  const QString text = Text("The platform '%s' may not print correctly.\n\n%s\n\nExport it anyway?", platform.Name,
+                            DescribePrintFaults(faults));
+  return Operator().Ask(EIcon::Danger, "VNBuilder", text, {EAnswer::Yes, EAnswer::No}) == EAnswer::Yes;
 }
 
 /// Writes the files of one export and keeps what is to be said about it.
@@ -66,7 +78,10 @@ class CExport {
   bool writePrintFiles() {
     attempt("The platform could not be exported to:\n\n%s", options_.PlatformPath, [&] {
       const QString separatePath = options_.SplitComponents ? options_.SeparateComponentPath : QString();
-      result.hasPlatform = ExportPlatformFiles(platform_, options_.PlatformPath, separatePath, progress_);
+      QStringList reports;
+      if (WritesReportCSV(options_)) reports.append(options_.ReportCSVPath);
+      if (WritesReportPDF(options_)) reports.append(options_.ReportPDFPath);
+      result.hasPlatform = ExportPlatformFiles(platform_, options_.PlatformPath, separatePath, progress_, reports);
       result.isCancelled = !result.hasPlatform;
     });
     return result.hasPlatform;
@@ -135,6 +150,8 @@ QString CExportPlatformAction::Describe() const {
 SExportResult CExportPlatformAction::Execute(CVNBState& state) const {
   CPlatform* const exported = state.FindPlatform(platform);
   if (!exported) return {.ok = false, .message = "The platform could not be found."};
+  if (WritesPlatform(*options) && !IsFitToPrint(*exported))
+    return {.ok = false, .message = c_cancelled, .isCancelled = true};
   SExportResult result;
   if (!MayWriteFiles(*options)) {
     result.ok = false;
@@ -156,7 +173,7 @@ SExportResult CExportPlatformAction::Execute(CVNBState& state) const {
   }
   for (const QString& error : errors) ShowError(error);
   result.ok = errors.isEmpty() && !result.isCancelled;
-  result.message = result.isCancelled ? "The export was cancelled." : errors.join("\n\n");
+  result.message = result.isCancelled ? c_cancelled : errors.join("\n\n");
   state.RefreshAvailableModels(false);
   return result;
 }

@@ -17,6 +17,7 @@ struct SExportResult {
 
 /// Writes the print files, moves the printed models away, and writes the reports.
 ///
+/// First the platform is checked, and the operator is asked whether to go on if it may not print.
 /// All paths are checked before anything is written. Until the print files are complete and renamed into place the
 /// operator can cancel: then nothing has changed, as after a failure. After that only the reports can be skipped.
 struct CExportPlatformAction {

@@ -7,6 +7,7 @@
 #include <QTemporaryDir>
 #include <cerrno>
 #include <cstdio>
+#include <list>
 #include <optional>
 #include <set>
 
@@ -55,10 +56,9 @@ class CWaitingFile {
   /// With the target's name.
   QString GetPath() const { return folder_.filePath(QFileInfo(target_).fileName()); }
   /// Replaces the file that is there.
-  void TakePlace() const {
-    const QByteArray from = QFile::encodeName(GetPath()), to = QFile::encodeName(target_);
-    if (std::rename(from.constData(), to.constData()) != 0) throw CbExceptionStream(qt_error_string(errno));
-  }
+  void TakePlace() const { rename(GetPath(), target_); }
+  /// The other way: the file that is there is deleted with this object, unless it takes its place again.
+  void LeavePlace() const { rename(target_, GetPath()); }
   /// Both or none: supports of one export must not lie beside the models of another.
   void TakePlaceBefore(const CWaitingFile& other) const {
     std::optional<QByteArray> before;
@@ -74,6 +74,11 @@ class CWaitingFile {
   }
 
  private:
+  static void rename(const QString& from, const QString& to) {
+    const QByteArray source = QFile::encodeName(from), target = QFile::encodeName(to);
+    if (std::rename(source.constData(), target.constData()) != 0) throw CbExceptionStream(qt_error_string(errno));
+  }
+
   /// A program that was killed leaves its temporary folder. No export takes an hour, so older ones are removed.
   static void removeAbandoned(const QString& folder) {
     const QDateTime hourAgo = QDateTime::currentDateTime().addSecs(-3600);
@@ -110,7 +115,7 @@ std::vector<const CModel*> GetProcessedModels(const CPlatform& platform, const C
 }  // namespace
 
 bool ExportPlatformFiles(const CPlatform& platform, const QString& platformPath, const QString& separatePath,
-                         CProgress& progress) {
+                         CProgress& progress, const QStringList& staleFiles) {
   const auto goOn = [&](const char* step, double fraction) {
     progress.SetStep(step, fraction);
     return !progress.IsCancelled();
@@ -136,7 +141,16 @@ bool ExportPlatformFiles(const CPlatform& platform, const QString& platformPath,
     write(separate, separateFile.emplace(separatePath));
   }
   if (!goOn("Write print file", 0.6)) return false;
-  separateFile ? separateFile->TakePlaceBefore(printFile) : printFile.TakePlace();
+  std::list<CWaitingFile> removed;
+  try {
+    for (const QString& path : staleFiles)
+      if (QFile::exists(path)) removed.emplace_back(path).LeavePlace();
+    separateFile ? separateFile->TakePlaceBefore(printFile) : printFile.TakePlace();
+  } catch (const CbExceptionStream&) {
+    for (const CWaitingFile& file : removed)
+      if (QFile::exists(file.GetPath())) file.TakePlace();
+    throw;
+  }
   return true;
 }
 

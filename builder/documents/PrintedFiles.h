@@ -12,8 +12,10 @@ class CProgress;
 /// Writes what is printed as STL; baseplates, columns, labels and supports go into a file of their own when
 /// `separatePath` is not empty. Both files are complete before the first one replaces an old one, so after a failure
 /// all is as before.
+/// @param staleFiles are removed just before: the reports on an earlier export must never lie beside the new print file
 /// @return false when the operator cancelled; all is as before then, too
-bool ExportPlatformFiles(const CPlatform&, const QString& platformPath, const QString& separatePath, CProgress&);
+bool ExportPlatformFiles(const CPlatform&, const QString& platformPath, const QString& separatePath, CProgress&,
+                         const QStringList& staleFiles = {});
 
 // These two handle the printed models whose model directory allows it. A designer's file is never replaced: a second
 // "a.stl" becomes "a-2.stl". When one model fails the others are still done, and the first failure is thrown.

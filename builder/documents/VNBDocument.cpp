@@ -77,8 +77,14 @@ bool CVNBDocument::mayReplace(const QString& path) const {
 }
 
 bool CVNBDocument::SaveAs(const QString& path) {
-  CFileSystemHelper::CreateFolderOf(path);
-  return saveTo(path);
+  const CPlatform* platform = context_.GetPlatform();
+  if (!platform) return false;
+  // The name is on the label and in the barcode, so it follows the id unless somebody has chosen it.
+  const QString oldName = platform->Name, name = context_.GetPlatformNameForFile(path);
+  if (name != oldName) State().Execute(CSetPlatformNameAction{platform->UUID, name});
+  if (saveTo(path)) return true;
+  if (name != oldName) State().Execute(CSetPlatformNameAction{platform->UUID, oldName});
+  return false;
 }
 
 bool CVNBDocument::saveTo(const QString& path) {
@@ -87,6 +93,7 @@ bool CVNBDocument::saveTo(const QString& path) {
     ShowError(Text("The document could not be saved to:\n\n%s\n\nThis file is open as another document.", path));
     return false;
   }
+  CFileSystemHelper::CreateFolderOf(path);
   if (!State().Execute(CSavePlatformAction{context_.GetPlatformUUID(), path}).ok) return false;
   if (path == context_.GetFilePath(EFile::Document)) {
     context_.GetJobData().DocumentFile = path;  // named after the id, which its title may not tell again
@@ -116,11 +123,13 @@ std::unique_ptr<CExportOptions> CVNBDocument::MakeExportOptions() const {
   }
   options->SeparateComponentPath = context_.GetFilePath(EFile::SeparateComponent);
   options->MovedModelsFolderPath = context_.GetMovedModelsFolder();
-  // Who names a report's file in a job wants that report.
-  options->GenerateReportCSV = preferences.GeneratePlatformReportCSV || !job.ReportCSVFile.isEmpty();
+  // A job that names a report's file wants that report. One that exists already would describe another platform.
   options->ReportCSVPath = context_.GetFilePath(EFile::ReportCSV);
-  options->GenerateReportPDF = preferences.GeneratePlatformReportPDF || !job.ReportPDFFile.isEmpty();
+  options->GenerateReportCSV = preferences.GeneratePlatformReportCSV || !job.ReportCSVFile.isEmpty() ||
+                               QFileInfo::exists(options->ReportCSVPath);
   options->ReportPDFPath = context_.GetFilePath(EFile::ReportPDF);
+  options->GenerateReportPDF = preferences.GeneratePlatformReportPDF || !job.ReportPDFFile.isEmpty() ||
+                               QFileInfo::exists(options->ReportPDFPath);
   options->OpenReportPDF = preferences.OpenPlatformReportPDF.Get();
   options->SaveDocument = isJob() || lastUsed.Get(LastUsedValues::SaveDocumentAfterExport);
   options->DocumentPath = context_.GetFilePath(EFile::Document);
@@ -139,7 +148,7 @@ bool CVNBDocument::Export(const CExportOptions& options) {
   if (!isExported) return false;
 
   bool ok = result.ok;
-  if (options.SaveDocument) ok &= SaveAs(options.DocumentPath);
+  if (options.SaveDocument) ok &= saveTo(options.DocumentPath);  // with the name that was printed
   if (isJob() && result.hasPlatform) {
     CExportOptions written;
     written = options;

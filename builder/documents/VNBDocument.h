@@ -28,6 +28,7 @@ class CVNBDocument {
   /// Saves to the file that the context names. Asks first when somebody else has changed that file meanwhile.
   bool Save();
   /// From now on the document is this file. It is replaced without a question: the file dialog has asked already.
+  /// Its title gives the document a new id, and a platform that was named after the old one is renamed.
   bool SaveAs(const QString& path);
 
   /// What the settings say about an export, for the export dialog or `Export`.

@@ -123,6 +123,22 @@ bool CVNBDocumentContext::MakePlatformName(const CPrinter& printer, const CMater
          !name.isEmpty();
 }
 
+QString CVNBDocumentContext::GetPlatformNameForFile(const QString& documentPath) const {
+  const CPlatform& platform = *GetPlatform();
+  const auto makeName = [&](const CVNBDocumentContext& context) {
+    QString name;
+    return context.MakePlatformName(platform.Printer, platform.Material, name) ? name : context.GetID();
+  };
+  CVNBDocumentContext moved = *this;
+  if (documentPath != GetFilePath(EFile::Document)) moved.SetFilePath(EFile::Document, documentPath);
+  if (moved.GetID() == GetID()) return platform.Name;
+  // A name with the date of another day is only told by matching.
+  const Texts matchPatterns = preferences_->Placeholders.GetMatchPatterns();
+  const bool isFromPattern = platform.Name == makeName(*this) ||
+                             MatchID(preferences_->PlatformNamePattern, matchPatterns, platform.Name) == GetID();
+  return isFromPattern ? makeName(moved) : platform.Name.Get();
+}
+
 std::map<QString, QString> CVNBDocumentContext::GetPublicMatchings() const {
   const CPlatform* platform = GetPlatform();
   Texts values = platform ? getValues(&platform->Printer, &platform->Material) : getValues(nullptr, nullptr);

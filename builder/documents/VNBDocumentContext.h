@@ -73,6 +73,9 @@ class CVNBDocumentContext {
 
   /// Fills the pattern of the preferences. False when no name results.
   bool MakePlatformName(const CPrinter&, const CMaterial&, QString& name) const;
+  /// The platform's name when its document becomes that file: renewed if it is what the pattern gave for the present id
+  /// and the file tells another one. There must be a platform.
+  QString GetPlatformNameForFile(const QString& documentPath) const;
   /// What placeholders stand for in the exported reports.
   std::map<QString, QString> GetPublicMatchings() const;
 

@@ -79,6 +79,12 @@ TEST_F(PreparePlatform, NamesWhatIsLeftOutAndGoesOn) {
   EXPECT_EQ(List("out"), "Platform.csv Platform.pdf Platform.stl Platform.vnb");
 }
 
+TEST_F(PreparePlatform, NamesWhatWillNotPrintAndWritesItsFiles) {
+  EXPECT_EQ(Run({"--out", "out", "--set", "VNB.ModelProperties.Supports.Type=None", "1L.stl"}), 1);
+  EXPECT_THAT(errors, HasSubstr("Standing on nothing: '1L'."));
+  EXPECT_EQ(List("out"), "Platform.csv Platform.pdf Platform.stl Platform.vnb");
+}
+
 TEST_F(PreparePlatform, GuessesNoSetting) {
   for (const char* setting :
        {"VNB.LayerProperties.Nesting.Distance=1", "VNB.LayerProperties.Baseplate.Type=Gold",

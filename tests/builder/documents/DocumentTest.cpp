@@ -147,6 +147,23 @@ TEST_F(Document, KeepsTheNamesOfItsFilesWhenSavedAndOpened) {
   }
 }
 
+TEST_F(Document, SaveAsRenewsANameThatCameFromTheId) {
+  State().Modify([](CVNBState& state) { state.Preferences.PlatformNamePattern = QString("Job {{id}}"); });
+  CVNBDocument* document = Create("17");
+  const CPlatform& platform = *document->GetContext().GetPlatform();
+  QDir().mkpath(Path("5.vnb"));  // a folder
+  EXPECT_FALSE(document->SaveAs(Path("5.vnb")));
+  EXPECT_EQ(platform.Name, "Job 17");
+
+  EXPECT_TRUE(document->SaveAs(Path("200.vnb")));
+  EXPECT_EQ(platform.Name, "Job 200");
+  EXPECT_FALSE(document->IsModified());
+
+  State().Execute(CSetPlatformNameAction{platform.UUID, "Monday"});
+  EXPECT_TRUE(document->SaveAs(Path("300.vnb")));
+  EXPECT_EQ(platform.Name, "Monday");
+}
+
 TEST_F(Document, SaysOnceWhyThereIsNone) {
   CVNBDocumentContext context = MakeContext();
   context.GetJobData().Printer = "Q";

@@ -1,6 +1,7 @@
 #include "builder/actions/SettingsActions.h"
 #include "builder/documents/ExportOptions.h"
 #include "builder/documents/ExportPlatformAction.h"
+#include "builder/documents/PrintedFiles.h"
 #include "tests/builder/documents/DocumentsFixture.h"
 #include "tests/support/FullDisk.h"
 
@@ -153,6 +154,50 @@ TEST_F(Export, AsksBeforeItReplacesAnotherDocument) {
   options->BringUpToDate();
   EXPECT_EQ(options->DocumentPath, Path("other.vnb"));
   EXPECT_EQ(options->DocumentPathValidation->Status, CStateValidation::Valid);
+}
+
+TEST_F(Export, AsksOnceAboutAllThatWillNotPrint) {
+  AddModel(*document, MakeModel("Models/2R.stl"));
+  AddModel(*document, MakeModel("Models/3L.stl", {8, 6, 400}));
+  State().Modify([&](CVNBState& state) {
+    CPlatform& platform = *state.FindPlatform(document->GetContext().GetPlatformUUID());
+    platform.Models[1].Transformation = platform.Models[0].Transformation.Get();
+  });
+  user.answer = EAnswer::No;
+  EXPECT_FALSE(document->Export(*options));
+  EXPECT_EQ(user.texts, QStringList{"The platform '7' may not print correctly.\n\n"
+                                    "Intersecting another model: '1L', '2R'.\n\n"
+                                    "On no layer, and so not printed: '3L'.\n\nExport it anyway?"});
+  EXPECT_EQ(List("Platforms"), "");
+  EXPECT_EQ(List("Documents"), "");
+
+  user.answer = EAnswer::Yes;
+  EXPECT_TRUE(document->Export(*options));
+  EXPECT_TRUE(QFile::exists(options->PlatformPath));
+}
+
+TEST_F(Export, LeavesNoOldReportBesideANewPrintFile) {
+  EXPECT_TRUE(document->Export(*options));
+  State().Modify([](CVNBState& state) {
+    state.Preferences.GeneratePlatformReportCSV = false;
+    state.Preferences.GeneratePlatformReportPDF = false;
+  });
+  options = document->MakeExportOptions();
+  EXPECT_TRUE(options->GenerateReportCSV && options->GenerateReportPDF);
+  user.cancelAt = "Move models";  // as if the program were killed there
+  EXPECT_TRUE(document->Export(*options));
+  EXPECT_EQ(List("Platforms"), "7/ 7.stl 7SeparateComponent.stl");
+  options = document->MakeExportOptions();
+  EXPECT_FALSE(options->GenerateReportCSV || options->GenerateReportPDF);
+}
+
+TEST_F(Export, KeepsTheOldReportWhenThePrintFileCannotTakeItsPlace) {
+  const QString report = MakeModel("Platforms/report.stl");
+  MakeModel("Platforms/7.stl/in a folder.stl");
+  CProgress progress;
+  EXPECT_ANY_THROW(
+      ExportPlatformFiles(*document->GetContext().GetPlatform(), Path("Platforms/7.stl"), {}, progress, {report}));
+  EXPECT_EQ(List("Platforms"), "7.stl/ report.stl");
 }
 
 TEST_F(Export, ReportsAlone) {
