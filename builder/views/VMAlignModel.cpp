@@ -14,8 +14,8 @@
 
 namespace {
 
-constexpr Geometry::KvPrimitiveConfiguration c_arrow{
-    .headLength = 3.5f, .headRadius = 2, .shaftLength = 3, .shaftRadius = 1.3f};
+const Geometry::KvPrimitiveConfiguration c_arrow{
+    .arrow = {.headLength = 3.5f, .headRadius = 2, .shaftLength = 3, .shaftRadius = 1.3f}};
 constexpr CbVector3f c_arrowDirection{0, 0, 1}, c_down{0, 0, -1};
 constexpr float c_hintDistance = 8;  // from the face to the arrow's tail
 

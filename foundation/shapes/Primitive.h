@@ -50,11 +50,13 @@ struct KvTorusEllipticalConfiguration {
 
 /// Each shape reads the tessellation and the member that is named after it.
 struct KvPrimitiveConfiguration {
+  static constexpr CbVector3f c_origin{0, 0, 0}, c_unitCorner{1, 1, 1};
+
   int tessellation = 2;  ///< t gives 8·2ᵗ segments around
   KvArrowConfiguration arrow = {};
   bool isConeTipAtOrigin = true;  ///< else the tip is at z = 1
   KvFlatArrowConfiguration flatArrow = {};
-  KvBoundingBox3D box = {{0, 0, 0}, {1, 1, 1}};
+  KvBoundingBox3D box = {c_origin, c_unitCorner};
   KvTorusEllipticalConfiguration torus = {};
   float cylinderSegmentAngle = c_pi / 2;
 };
