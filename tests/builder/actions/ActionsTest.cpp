@@ -249,8 +249,10 @@ TEST_F(Actions, LeaveBesideASmallerPrinterWhatNoLongerFits) {
     State().Modify([&](CVNBState& state) {
       state.Preferences.GetOrAddPrinter(printer).Properties.Modify().Set(VNB::PrinterProperties::BuildVolume::Height,
                                                                          height);
-      state.Preferences.FindPrinter(printer)->BaseLayerProperties.Modify().Set(
-          VNB::LayerProperties::Baseplate::Thickness, 5.f);
+      namespace Baseplate = VNB::LayerProperties::Baseplate;
+      KvPropletData& layer = state.Preferences.FindPrinter(printer)->BaseLayerProperties.Modify();
+      layer.Set(Baseplate::Type, Baseplate::TypeOptions::Solid);
+      layer.Set(Baseplate::Thickness, 5.f);
     });
     State().Execute(CChangePrinterAction{platform, printer});
     EXPECT_EQ(Platform().Printer.Name, printer);
