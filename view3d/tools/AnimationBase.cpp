@@ -1,0 +1,3 @@
+#include "view3d/tools/AnimationBase.h"
+
+const CbRTTI KvAnimationBase::RTTI{"KvAnimationBase"};

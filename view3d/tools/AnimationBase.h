@@ -1,0 +1,20 @@
+#pragma once
+
+#include "foundation/base/Observable.h"
+#include "foundation/base/RTTI.h"
+
+/// An animation that is played in one go, where a KvAnimatedObject is stepped from outside.
+class KvAnimationBase : public KvObservable {
+ public:
+  static const CbRTTI RTTI;
+  virtual const CbRTTI& GetRTTI() const { return RTTI; }
+
+  /// For derived classes that can be started and stopped; here they do nothing.
+  virtual bool Play() { return true; }
+  virtual void Pause() {}
+  virtual void Stop() {}
+
+ protected:
+  virtual bool runAnimation() = 0;  ///< plays it to its end; false when that failed
+  void notify() { NotifyObservers(EMessage::Changed); }
+};
