@@ -3,10 +3,10 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "foundation/graphics/Device.h"
-#include "foundation/graphics/Resources.h"
 #include "view3d/cameras/CameraObject.h"
+#include "view3d/controls/ControlSprite.h"
 #include "view3d/scenegraph/SceneGraph.h"
+#include "view3d/textures/Texture2DObject.h"
 
 const CbRTTI KvSceneControlStatic::RTTI{
     "KvSceneControlStatic", {&KvSceneControl::RTTI}, CreateObject<KvSceneControlStatic>};
@@ -38,10 +38,7 @@ void KvSceneControlStatic::sizeToTextIfPending() {
   if (sizePending_ && !text_.isEmpty()) SizeToText();
 }
 
-void KvSceneControlStatic::SetTextBackgroundTexture(const QImage& picture) {
-  background_ = picture;
-  backgroundTexture_.reset();
-}
+void KvSceneControlStatic::SetTextBackgroundTexture(KvTexture2DObject* texture) { background_ = texture; }
 
 int32_t KvSceneControlStatic::Init(Graphics::CDevice& device) {
   sprites_ = std::make_unique<Graphics::CSpriteBatch>();
@@ -49,7 +46,6 @@ int32_t KvSceneControlStatic::Init(Graphics::CDevice& device) {
 }
 
 int32_t KvSceneControlStatic::BeginDraw(Graphics::CDevice& device) {
-  if (!background_.isNull() && !backgroundTexture_) backgroundTexture_ = device.CreateTexture(background_);
   sprites_->Begin(device);
   return 0;
 }
@@ -61,18 +57,17 @@ int32_t KvSceneControlStatic::EndDraw(Graphics::CDevice&) {
 
 int32_t KvSceneControlStatic::Release() {
   sprites_.reset();
-  backgroundTexture_.reset();
   return KvSceneControl::Release();
 }
 
-int32_t KvSceneControlStatic::Draw(Graphics::CDevice&, bool) {
+int32_t KvSceneControlStatic::Draw(Graphics::CDevice& device, bool) {
   sizeToTextIfPending();
-  if (backgroundTexture_) drawBackground();
+  if (background_) drawBackground(device);
   if (text_.isEmpty()) return 0;
 
   const auto drawText = [&](const QPoint& corner, KvColorRGBA color) {
     const KvRect rectangle{corner.x(), corner.x() + GetSize().width(), corner.y(), corner.y() + GetSize().height()};
-    sprites_->DrawText(text_, rectangle, alignment_, withParentOpacity(color), GetDepth(), format_);
+    sprites_->DrawText(text_, rectangle, alignment_, WithParentOpacity(color), GetDepth(), format_);
   };
   const QPoint corner = GetAbsolutePosition() + textOffset_;
   if (shadow_) drawText(corner + shadowOffset_, shadowColor_);
@@ -80,18 +75,13 @@ int32_t KvSceneControlStatic::Draw(Graphics::CDevice&, bool) {
   return 0;
 }
 
-void KvSceneControlStatic::drawBackground() {
-  const QPoint corner = GetAbsolutePosition();
-  const QSize size = GetSize();
-  const KvRect whole{0, size.width(), 0, size.height()};
-  const KvRect& place = backgroundRect_.IsEmpty() ? whole : backgroundRect_;
-  const CbVector2f centre =
-      GetRotationCenter() * CbVector2f{static_cast<float>(size.width()), static_cast<float>(size.height())};
-  const CbVector2f scale{static_cast<float>(place.GetWidth()) / static_cast<float>(backgroundTexture_->GetWidth()),
-                         static_cast<float>(place.GetHeight()) / static_cast<float>(backgroundTexture_->GetHeight())};
-  auto transformation = Graphics::CSpriteTransformation::CreateScalingRotation(centre, scale, GetRotation());
-  transformation.Translate({static_cast<float>(corner.x() + place.left), static_cast<float>(corner.y() + place.top)});
-  sprites_->DrawTexture(*backgroundTexture_, transformation, withParentOpacity(GetColor()), GetDepth());
+void KvSceneControlStatic::drawBackground(Graphics::CDevice& device) {
+  const KvRect place =
+      backgroundRect_.IsEmpty() ? KvRect{0, GetSize().width(), 0, GetSize().height()} : backgroundRect_;
+  SControlSprite{.texture = *background_,
+                 .offset = QPoint(place.left, place.top),
+                 .size = QSize(place.GetWidth(), place.GetHeight())}
+      .Draw(device, *sprites_, *this);
 }
 
 // At an edge or a corner, or in the middle

@@ -2,11 +2,11 @@
 
 #include <memory>
 
-#include <QImage>
-
 #include "foundation/base/Rect.h"
 #include "foundation/graphics/SpriteBatch.h"
 #include "view3d/scenegraph/SceneControl.h"
+
+class KvTexture2DObject;
 
 /// A text in front of the scene, with an optional shadow and a picture behind it.
 class KvSceneControlStatic : public KvSceneControl {
@@ -35,9 +35,10 @@ class KvSceneControlStatic : public KvSceneControl {
   Graphics::ETextAlignment GetTextAlignment() const { return alignment_; }
   void SetTextAlignment(Graphics::ETextAlignment alignment) { alignment_ = alignment; }
 
-  /// Fills the control, or the rectangle of it that is set, and turns with it.
-  const QImage& GetTextBackgroundTexture() const { return background_; }
-  void SetTextBackgroundTexture(const QImage& picture);
+  /// Fills the control, or the rectangle of it that is set, and turns with it. The texture stays its owner's; null
+  /// removes it, as does its destruction.
+  KvTexture2DObject* GetTextBackgroundTexture() const { return background_.Get(); }
+  void SetTextBackgroundTexture(KvTexture2DObject* texture);
   void SetTextBackgroundRect(const KvRect& rectangle) { backgroundRect_ = rectangle; }
 
   int32_t Init(Graphics::CDevice& device) override;
@@ -48,9 +49,10 @@ class KvSceneControlStatic : public KvSceneControl {
 
  protected:
   void sizeToTextIfPending();
+  Graphics::CSpriteBatch& getSprites() { return *sprites_; }  ///< between BeginDraw and EndDraw
 
  private:
-  void drawBackground();
+  void drawBackground(Graphics::CDevice& device);
 
   QString text_;
   bool autoSize_ = false;
@@ -61,11 +63,10 @@ class KvSceneControlStatic : public KvSceneControl {
   Graphics::ETextAlignment alignment_ = Graphics::ETextAlignment::TopLeft;
   QPoint textOffset_;
   QPoint shadowOffset_{1, 1};
-  QImage background_;
+  KvObservablePointerWeak<KvTexture2DObject> background_;
   KvRect backgroundRect_;
   Graphics::CTextFormatDesc format_{"Segoe UI", 16};
   std::unique_ptr<Graphics::CSpriteBatch> sprites_;
-  std::shared_ptr<Graphics::CTexture2D> backgroundTexture_;
 };
 
 /// A text that keeps its place at an edge, a corner or the middle of the picture, or of the camera's focus region.

@@ -52,7 +52,7 @@ float KvSceneControl::GetParentRelativeOpacity() const {
   return opacity;
 }
 
-KvColorRGBA KvSceneControl::withParentOpacity(KvColorRGBA color) const {
+KvColorRGBA KvSceneControl::WithParentOpacity(KvColorRGBA color) const {
   const uint32_t alpha = KvColorRGBA::ConvertToUInt8(color.GetFloats()[3] * GetParentRelativeOpacity());
   return {(color.value & 0x00FFFFFF) | alpha << 24};
 }
@@ -63,13 +63,13 @@ bool KvSceneControl::IsChildOf(const KvSceneControl& ancestor) const {
   return parent != nullptr;
 }
 
-CbVector2f KvSceneControl::getRotationCenterInPixels() const {
+CbVector2f KvSceneControl::GetRotationCenterInPixels() const {
   return rotationCenter_ * CbVector2f{static_cast<float>(size_.width()), static_cast<float>(size_.height())};
 }
 
 CbVector2f KvSceneControl::toLocal(const QPoint& point) const {
   const QPoint fromCorner = point - GetAbsolutePosition();
-  const CbVector2f centre = getRotationCenterInPixels();
+  const CbVector2f centre = GetRotationCenterInPixels();
   const CbVector2f d = CbVector2f{static_cast<float>(fromCorner.x()), static_cast<float>(fromCorner.y())} - centre;
   const float cosine = std::cos(rotation_), sine = std::sin(rotation_);
   return CbVector2f{d.x * cosine + d.y * sine, d.y * cosine - d.x * sine} + centre;

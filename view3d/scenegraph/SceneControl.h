@@ -30,7 +30,8 @@ class KvSceneControl : public KvSceneObjectBase, public KvAnimatedObject {
   void SetRotation(float angle);
   const CbVector2f& GetRotationCenter() const { return rotationCenter_; }  ///< as a part of the size
   void SetRotationCenter(const CbVector2f& center) { rotationCenter_ = center; }
-  int GetZIndex() const { return zIndex_; }  ///< higher ones lie in front
+  CbVector2f GetRotationCenterInPixels() const;  ///< from the control's corner
+  int GetZIndex() const { return zIndex_; }      ///< higher ones lie in front
   void SetZIndex(int zIndex);
   float GetDepth() const { return depth_; }  ///< with which texts and pictures are drawn
   void SetDepth(float depth) { depth_ = depth; }
@@ -39,7 +40,8 @@ class KvSceneControl : public KvSceneObjectBase, public KvAnimatedObject {
   void SetColor(KvColorRGBA color) { color_ = color; }
   float GetRelOpacity() const { return relativeOpacity_; }  ///< from 0 to 1
   void SetRelOpacity(float opacity);
-  float GetParentRelativeOpacity() const;  ///< of the control and all controls around it together
+  float GetParentRelativeOpacity() const;                  ///< of the control and all controls around it together
+  KvColorRGBA WithParentOpacity(KvColorRGBA color) const;  ///< its alpha times that
 
   KvSceneControl* GetParent() const { return parent_; }  ///< a group, a slider, a carousel
   void SetParent(KvSceneControl* parent) { parent_ = parent; }
@@ -76,8 +78,6 @@ class KvSceneControl : public KvSceneObjectBase, public KvAnimatedObject {
   virtual bool isPixelTransparent(float /*u*/, float /*v*/) const { return false; }
   /// A control that has this one as its parent is being destroyed.
   virtual void onChildDestroyed(KvSceneControl& /*child*/) {}
-  KvColorRGBA withParentOpacity(KvColorRGBA color) const;
-  CbVector2f getRotationCenterInPixels() const;  ///< from the control's corner
   /// A point of the picture, turned back about the rotation centre, in pixels from the control's corner.
   CbVector2f toLocal(const QPoint& point) const;
 
