@@ -23,6 +23,7 @@ CStage::CStage(QSize size) : KvD3DSceneInteractive(std::make_unique<IMessageDisp
   background.SetName("background");
   background.SetColorBottom(KvColorRGBA::c_LIGHTGRAY);
   camera_ = &AddLightAndCamera(*this, KvCamera::EProjectionMode::Perspective, KvCamera::EViewMode::FrontAbove);
+  driver_.SetScene(*this);
   GetViewModeManager().Register(navigation_);
   GetViewModeManager().Start(navigation_);
 }

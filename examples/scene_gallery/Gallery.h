@@ -15,6 +15,7 @@
 #include "view3d/render/Material.h"
 #include "view3d/render/ShaderProperty.h"
 #include "view3d/scenegraph/SceneGraph.h"
+#include "view3d/tools/AnimationDriver.h"
 
 /// What a scene of the gallery starts with: a light background, a light, a camera, and the mouse to turn it.
 class CStage : public KvD3DSceneInteractive {
@@ -41,6 +42,8 @@ class CStage : public KvD3DSceneInteractive {
   }
   KvTriangulationObject& AddMesh(Geometry::CTriangulation mesh, KvColorRGBA color, float opacity = 1);
 
+  /// The window steps its animations; a stored picture shows the scene before their first step.
+  KvAnimationDriver& GetDriver() { return driver_; }
   KvCamera& GetCamera() { return camera_->GetCamera(); }
   /// Frames all scene objects, seen from that direction with z up. A scene calls it when its objects are there.
   void LookFrom(const CbVector3f& direction = {1, 2.5f, 1.5f});
@@ -48,6 +51,7 @@ class CStage : public KvD3DSceneInteractive {
  private:
   KvCameraObject* camera_;
   KvVMAnalyzeScene navigation_;
+  KvAnimationDriver driver_;
   std::vector<std::shared_ptr<void>> kept_;
 };
 

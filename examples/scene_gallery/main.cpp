@@ -36,6 +36,7 @@ class CGalleryWindow : public QWidget {
     // A scene never draws by itself, and animations change it without any input.
     auto* const timer = new QTimer(this);
     connect(timer, &QTimer::timeout, this, [this] {
+      if (!stage_->GetDriver().IsIdle()) stage_->GetDriver().Continue();
       if (stage_->IsRenderingInitiated()) view_->update();
     });
     timer->start(c_frameMilliseconds);
