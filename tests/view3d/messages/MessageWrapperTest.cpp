@@ -5,17 +5,22 @@
 #include <sstream>
 
 #include "foundation/base/DataManager.h"
+#include "foundation/shapes/SurfelCollection.h"
 #include "tests/support/GuiApplication.h"
 #include "tests/support/Meshes.h"
 #include "tests/support/RayCheck.h"
 #include "tests/support/Threads.h"
 #include "tests/view3d/Scenes.h"
+#include "view3d/lines/HermiteSplineObject.h"
 #include "view3d/lines/PolylineObject.h"
 #include "view3d/messages/D3DSceneMessageWrapper.h"
 #include "view3d/messages/GroupObjectMessageWrapper.h"
+#include "view3d/messages/HermiteSplineObjectMessageWrapper.h"
 #include "view3d/messages/PolylineObjectMessageWrapper.h"
 #include "view3d/messages/SceneGraphMessageWrapper.h"
+#include "view3d/messages/SurfelCollectionObjectMessageWrapper.h"
 #include "view3d/messages/TriangulationObjectMessageWrapper.h"
+#include "view3d/render/Shader.h"
 
 namespace {
 
@@ -237,6 +242,22 @@ TEST_F(MessageWrapper, CreatesInvisibleObjectsBelowTheirFather) {
   EXPECT_TRUE(graph.GetObject(line)->Is(KvPolylineObject::RTTI));
   EXPECT_FALSE(graph.GetObject(inner)->IsVisible() || graph.GetObject(shell)->IsVisible());
   EXPECT_EQ(graph.GetObject(shell, &group), nullptr);
+}
+
+TEST_F(MessageWrapper, SplinesAndSurfelsAreCreatedOverDataOfTheirKind) {
+  const KvNodePtr spline = std::make_shared<KvNode>("spline", manager, std::make_shared<KvHermiteSpline>());
+  const KvNodePtr surfels = std::make_shared<KvNode>("surfels", manager, std::make_shared<KvSurfelCollectionBase>());
+  RunOnWorker([&] {
+    for (const KvNodePtr& node : {spline, surfels, boxNode}) {
+      const KvHermiteSplineObjectMessageWrapper toSpline(node, *handler);
+      EXPECT_EQ(toSpline.Create(nullptr), node == spline);
+      EXPECT_EQ(KvSurfelCollectionObjectMessageWrapper(node, *handler).Create(nullptr), node == surfels);
+      EXPECT_EQ(toSpline.RunLocking(KvMessageHermiteSplineObjectFunctions::GetFunctionDefaultUpdateInitialize()),
+                node == spline);
+    }
+  });
+  EXPECT_STREQ(graph.GetObject(surfels)->GetMaterial(KvSceneObject::eOS_Selected).GetShader(0)->GetClassName(),
+               "KvEffectPhongSurfel");
 }
 
 TEST_F(MessageWrapper, LockedDataStopsNoFrameAndItsFunctionRunsOnceLater) {
