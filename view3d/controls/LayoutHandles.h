@@ -184,6 +184,9 @@ class KvLayoutCheckBoxButtonHandleMixin : public KvLayoutButtonHandleMixin<THand
 };
 
 template <class THandle>
+using KvLayoutRadioButtonHandleMixin = KvLayoutCheckBoxButtonHandleMixin<THandle>;
+
+template <class THandle>
 class KvLayoutSliderHandleMixin : public KvLayoutControlHandleMixin<THandle> {
  public:
   using KvLayoutControlHandleMixin<THandle>::KvLayoutControlHandleMixin;
@@ -233,7 +236,7 @@ struct KvLayoutCheckBoxButtonHandle : KvLayoutCheckBoxButtonHandleMixin<KvLayout
   using KvLayoutCheckBoxButtonHandleMixin::KvLayoutCheckBoxButtonHandleMixin;
 };
 
-struct KvLayoutRadioButtonHandle : KvLayoutCheckBoxButtonHandleMixin<KvLayoutRadioButtonHandle> {
+struct KvLayoutRadioButtonHandle : KvLayoutRadioButtonHandleMixin<KvLayoutRadioButtonHandle> {
   static const CbRTTI RTTI;
   using KvLayoutCheckBoxButtonHandleMixin::KvLayoutCheckBoxButtonHandleMixin;
 };
