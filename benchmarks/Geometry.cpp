@@ -7,7 +7,6 @@
 #include "builder/geometry/ModelFile.h"
 #include "builder/geometry/Nesting.h"
 #include "builder/geometry/Orientation.h"
-#include "builder/geometry/PrintGeometry.h"
 #include "builder/geometry/Supports.h"
 #include "foundation/shapes/Field2D.h"
 #include "foundation/shapes/SpatialIndex.h"
@@ -81,17 +80,13 @@ void Support(benchmark::State& state) {
     });
 }
 
-/// A whole platform of 40 models with 100,000 triangles each: combined, then also written.
-void CombineForPrinting(benchmark::State& state) {
+/// A whole platform of 40 models with 100,000 triangles each.
+void WritePrintFile(benchmark::State& state) {
   const SMoulds moulds(40, 5);
   const QTemporaryDir folder;
-  std::vector<SPrintPart> parts;
+  std::vector<ModelFiles::SPlacedMesh> parts;
   for (size_t i = 0; i < moulds.meshes.size(); ++i) parts.push_back({&moulds.meshes[i], moulds.poses[i]});
-  for (auto _ : state) {
-    CTriangulation print;
-    CombinePrintGeometry(parts, print, nullptr);
-    if (state.range(0)) SaveModelFileSTL(folder.filePath("a.stl"), print);
-  }
+  for (auto _ : state) SaveModelFileSTL(folder.filePath("a.stl"), parts, {});
 }
 
 }  // namespace
@@ -99,4 +94,4 @@ void CombineForPrinting(benchmark::State& state) {
 BENCHMARK(Nest)->Arg(50)->Arg(74)->Arg(80)->Arg(120)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(OrientBySearch)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(Support)->Arg(2)->Arg(5)->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK(CombineForPrinting)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(WritePrintFile)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -122,15 +122,14 @@ bool ExportPlatformFiles(const CPlatform& platform, const QString& platformPath,
   };
 
   if (!goOn("Join models", 0.1)) return false;
-  Geometry::CTriangulation print, separate;
+  std::vector<ModelFiles::SPlacedMesh> print, separate;
   const bool isSplit = !separatePath.isEmpty();
-  if (!CPlatformTriangulator(platform).ComputePrintGeometry(print, isSplit ? &separate : nullptr)) {
-    throw CbException("The print geometry could not be computed.");
+  for (const Geometry::SPrintPart& part : CPlatformTriangulator(platform).GetPrintParts()) {
+    (isSplit && part.separate ? separate : print).push_back({part.mesh, part.placement});
   }
 
-  const auto write = [&](Geometry::CTriangulation& mesh, const CWaitingFile& file) {
-    platform.TransformToPrinterCoordinates(mesh, CbMatrix4Rf());
-    SaveModelFileSTL(file.GetPath(), mesh);
+  const auto write = [&](std::span<const ModelFiles::SPlacedMesh> parts, const CWaitingFile& file) {
+    SaveModelFileSTL(file.GetPath(), parts, platform.GetShiftToPrinterCoordinates());
   };
   if (!goOn("Write print file", 0.3)) return false;
   const CWaitingFile printFile(platformPath);

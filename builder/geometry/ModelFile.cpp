@@ -5,7 +5,6 @@
 
 #include "foundation/base/ApplicationSettings.h"
 #include "foundation/base/Exception.h"
-#include "foundation/modelfiles/ModelFiles.h"
 #include "foundation/shapes/MeshAlgorithms.h"
 
 namespace {
@@ -64,11 +63,16 @@ SModelFileResult LoadModelFileDefault(const QString& path, Geometry::CTriangulat
 }
 
 void SaveModelFileSTL(const QString& path, const Geometry::CTriangulation& mesh) {
+  const ModelFiles::SPlacedMesh whole{&mesh, {}};
+  SaveModelFileSTL(path, {&whole, 1}, {});
+}
+
+void SaveModelFileSTL(const QString& path, std::span<const ModelFiles::SPlacedMesh> parts, const CbMatrix4Rf& move) {
   if (QFileInfo(path).suffix().compare("stl", Qt::CaseInsensitive) != 0)
     throw CbException("Unknown file format specified.");
   const auto settings = Settings::GetApplicationSettings();
   const QString version = settings ? settings->GetProductInformation().version.toString() : QString();
-  ModelFiles::WriteStl(path, mesh, c_product + " " + version.toLatin1());
+  ModelFiles::WriteStl(path, parts, move, c_product + " " + version.toLatin1());
 }
 
 bool IsOwnModelFile(const QString& path) {

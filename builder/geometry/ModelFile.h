@@ -2,6 +2,7 @@
 
 #include <QString>
 
+#include "foundation/modelfiles/ModelFiles.h"
 #include "foundation/shapes/Triangulation.h"
 
 /// What is done to a model file's mesh once it is read. All off: the mesh as it stands in the file.
@@ -26,5 +27,7 @@ SModelFileResult LoadModelFileDefault(const QString& path, Geometry::CTriangulat
 
 /// Writes a binary STL file; other extensions than "stl" are refused. A failure throws, and an old file stays.
 void SaveModelFileSTL(const QString& path, const Geometry::CTriangulation&);
+/// The same for meshes that are put in their places and then moved all together.
+void SaveModelFileSTL(const QString& path, std::span<const ModelFiles::SPlacedMesh>, const CbMatrix4Rf& move);
 /// Whether `SaveModelFileSTL` wrote the file, in any version of the program. Designers' files say something else.
 bool IsOwnModelFile(const QString& path);

@@ -38,11 +38,9 @@ void CombinePrintGeometry(std::span<const SPrintPart> parts, CTriangulation& pri
   if (separate) *separate = Combine(parts, true, false);
 }
 
-void TransformToPrinterCoordinates(CTriangulation& mesh, const CbMatrix4Rf& placement, const SBuildVolume& volume,
-                                   EOriginPosition origin) {
+CbMatrix4Rf GetShiftToPrinterCoordinates(const SBuildVolume& volume, EOriginPosition origin) {
   const CbVector3f corner{0, volume.depth, 0};
-  Transform(mesh, placement * CbMatrix4Rf::CreateTranslation(
-                                  -(origin == EOriginPosition::Corner ? corner : volume.GetCentre())));
+  return CbMatrix4Rf::CreateTranslation(-(origin == EOriginPosition::Corner ? corner : volume.GetCentre()));
 }
 
 }  // namespace Geometry

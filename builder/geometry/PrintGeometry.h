@@ -18,8 +18,8 @@ struct SPrintPart {
 /// All parts in one mesh, or in two when `separate` is given. Only positions and triangles are kept.
 void CombinePrintGeometry(std::span<const SPrintPart>, CTriangulation& print, CTriangulation* separate);
 
-/// Places a mesh so that the printer's corner, or the middle of its build volume, is the origin of the written file.
-/// The writer negates y later, so that corner lies at y = depth here.
-void TransformToPrinterCoordinates(CTriangulation&, const CbMatrix4Rf& placement, const SBuildVolume&, EOriginPosition);
+/// Makes the printer's corner, or the middle of its build volume, the origin of the written file. The writer negates y
+/// later, so that corner lies at y = depth here.
+CbMatrix4Rf GetShiftToPrinterCoordinates(const SBuildVolume&, EOriginPosition);
 
 }  // namespace Geometry

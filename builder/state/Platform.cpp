@@ -316,11 +316,14 @@ float CPlatform::GetTotalVolume() const {
 }
 
 void CPlatform::TransformToPrinterCoordinates(Geometry::CTriangulation& mesh, const CbMatrix4Rf& placement) const {
+  Geometry::Transform(mesh, placement * GetShiftToPrinterCoordinates());
+}
+
+CbMatrix4Rf CPlatform::GetShiftToPrinterCoordinates() const {
   namespace Keys = VNB::PrinterProperties::Export;
   const bool isCentre = Printer.Properties->Get(Keys::PositionOfOrigin) == Keys::PositionOfOriginOptions::Center;
-  Geometry::TransformToPrinterCoordinates(
-      mesh, placement, Printer.GetBuildVolume(),
-      isCentre ? Geometry::EOriginPosition::Centre : Geometry::EOriginPosition::Corner);
+  return Geometry::GetShiftToPrinterCoordinates(
+      Printer.GetBuildVolume(), isCentre ? Geometry::EOriginPosition::Centre : Geometry::EOriginPosition::Corner);
 }
 
 QStringList CPlatform::GetMissingFiles() const {

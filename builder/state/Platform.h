@@ -111,6 +111,7 @@ class CPlatform : public CStateClass {
   /// build volume.
   /// @param placement from the mesh to the platform
   void TransformToPrinterCoordinates(Geometry::CTriangulation&, const CbMatrix4Rf& placement) const;
+  CbMatrix4Rf GetShiftToPrinterCoordinates() const;
 
   /// The baseplate and reference-block files that are named in the settings but cannot be loaded.
   QStringList GetMissingFiles() const;

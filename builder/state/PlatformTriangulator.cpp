@@ -216,6 +216,11 @@ bool CPlatformTriangulator::ComputeSupportGeometry(const QUuid& id, CTriangulati
 }
 
 bool CPlatformTriangulator::ComputePrintGeometry(CTriangulation& print, CTriangulation* separate) const {
+  CombinePrintGeometry(GetPrintParts(), print, separate);
+  return true;
+}
+
+std::vector<SPrintPart> CPlatformTriangulator::GetPrintParts() const {
   std::vector<SPrintPart> parts;
   float ground = 0;
   for (const CLayer& layer : platform_.Layers) {
@@ -239,8 +244,7 @@ bool CPlatformTriangulator::ComputePrintGeometry(CTriangulation& print, CTriangu
     }
     ground += GetLayerHeight(layer);
   }
-  CombinePrintGeometry(parts, print, separate);
-  return true;
+  return parts;
 }
 
 float CPlatformTriangulator::GetTopOfContents(const CLayer& layer) const {

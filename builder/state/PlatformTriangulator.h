@@ -4,6 +4,7 @@
 #include <set>
 
 #include "builder/geometry/PlatformSolids.h"
+#include "builder/geometry/PrintGeometry.h"
 #include "builder/geometry/Supports.h"
 
 class CLayer;
@@ -42,6 +43,8 @@ class CPlatformTriangulator {
   /// The whole print job in program coordinates, layer upon layer. With a second mesh, only models and reference
   /// blocks stay in the first one.
   bool ComputePrintGeometry(Geometry::CTriangulation& print, Geometry::CTriangulation* separate = nullptr) const;
+  /// The same as the platform's own meshes in their places, without a copy.
+  std::vector<Geometry::SPrintPart> GetPrintParts() const;
 
   /// From the layer's ground to the top of what stands on it.
   float GetTopOfContents(const CLayer&) const;

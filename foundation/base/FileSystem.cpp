@@ -128,6 +128,10 @@ void Flush(QFileDevice& file) {
   if (fsync(file.handle()) != 0 && errno != EINVAL) ThrowSystemError();  // not every file system can
 }
 
+void BeginFlush(QFileDevice& file) {
+  sync_file_range(file.handle(), 0, 0, SYNC_FILE_RANGE_WRITE);  // a failure shows in Flush
+}
+
 void AppendFile(const QString& source, const QString& target) {
   QFile from(source), to(target);
   Open(from, QIODevice::ReadOnly);

@@ -43,6 +43,8 @@ void ReplaceFile(const QString& path, const std::function<void(QFileDevice&)>& w
 void Write(QIODevice& file, QByteArrayView bytes);
 /// Waits until the disk has what was written. A network drive may tell only now that it is full.
 void Flush(QFileDevice& file);
+/// Lets the disk start on what was written so far, so that the Flush of a large file has less to wait for.
+void BeginFlush(QFileDevice& file);
 /// Appends the source's content; a missing target is created.
 void AppendFile(const QString& source, const QString& target);
 

@@ -1,5 +1,7 @@
 #include "foundation/modelfiles/ModelFiles.h"
 
+#include <tbb/parallel_pipeline.h>
+
 #include <QFile>
 #include <QFileInfo>
 #include <algorithm>
@@ -57,31 +59,80 @@ Geometry::CTriangulation Read(const QString& path) {
   return mesh;
 }
 
-static void WriteStl(QIODevice& file, const Geometry::CTriangulation& mesh, const QByteArray& header) {
-  constexpr size_t c_triangleSize = 50, c_atOnce = 65536;
-  const auto write = [&](const char* data, size_t size) { KvFileSystem::Write(file, {data, qsizetype(size)}); };
-  write(header.leftJustified(80, '\0', true).data(), 80);
-  const uint32_t count = mesh.GetTriangleCount();
-  write(reinterpret_cast<const char*>(&count), sizeof count);
+namespace {
 
-  const auto mirrored = [&](uint32_t vertex) {
-    const CbVector3f& p = mesh.GetPositions()[vertex];
+constexpr size_t c_stlHeaderSize = 80, c_stlRecordSize = 50;
+constexpr size_t c_trianglesPerBlock = 16384;
+constexpr size_t c_blocksInFlight = 8;
+
+/// A run of the triangles of one mesh.
+struct SBlock {
+  const SPlacedMesh* part;
+  std::span<const Triangle> triangles;
+};
+
+QByteArray MakeStlRecords(const SBlock& block, const CbMatrix4Rf& move) {
+  const std::span<const CbVector3f> positions = block.part->mesh->GetPositions();
+  // Even the identity would change the sign of a zero.
+  const bool isMoved = block.part->placement != CbMatrix4Rf::IDENTITY || move != CbMatrix4Rf::IDENTITY;
+  const auto inFile = [&](uint32_t vertex) {
+    CbVector3f p = positions[vertex];
+    if (isMoved) p = move.TransformPoint(block.part->placement.TransformPoint(p));
     return CbVector3f{p.x, -p.y, p.z};
   };
-  std::vector<char> buffer(std::min<size_t>(count, c_atOnce) * c_triangleSize);
-  size_t filled = 0;
-  for (const auto& [a, b, c] : mesh.GetTriangles()) {
-    CbVector3f record[4] = {{}, mirrored(a), mirrored(c), mirrored(b)};
+  QByteArray records(qsizetype(block.triangles.size() * c_stlRecordSize), '\0');
+  char* next = records.data();
+  for (const auto& [a, b, c] : block.triangles) {
+    CbVector3f record[4] = {{}, inFile(a), inFile(c), inFile(b)};
     record[0] = Cross(record[2] - record[1], record[3] - record[1]).GetNormalized();
-    std::memcpy(buffer.data() + filled, record, sizeof record);
-    filled += c_triangleSize;
-    if (filled == buffer.size()) write(buffer.data(), std::exchange(filled, 0));
+    std::memcpy(next, record, sizeof record);
+    next += c_stlRecordSize;
   }
-  write(buffer.data(), filled);
+  return records;
+}
+
+/// Other threads make the next blocks while one is written.
+void WriteBlocks(QFileDevice& file, std::span<const SBlock> blocks, const CbMatrix4Rf& move) {
+  auto next = blocks.begin();
+  const auto take = [&](tbb::flow_control& control) {
+    if (next != blocks.end()) return *next++;
+    control.stop();
+    return SBlock{};
+  };
+  const auto make = [&](const SBlock& block) { return MakeStlRecords(block, move); };
+  const auto write = [&](const QByteArray& records) {
+    KvFileSystem::Write(file, records);
+    KvFileSystem::BeginFlush(file);
+  };
+  tbb::parallel_pipeline(c_blocksInFlight,
+                         tbb::make_filter<void, SBlock>(tbb::filter_mode::serial_in_order, take) &
+                             tbb::make_filter<SBlock, QByteArray>(tbb::filter_mode::parallel, make) &
+                             tbb::make_filter<QByteArray, void>(tbb::filter_mode::serial_in_order, write));
+}
+
+}  // namespace
+
+void WriteStl(const QString& path, std::span<const SPlacedMesh> parts, const CbMatrix4Rf& move,
+              const QByteArray& header) {
+  std::vector<SBlock> blocks;
+  uint32_t count = 0;
+  for (const SPlacedMesh& part : parts) {
+    const std::span<const Triangle> triangles = part.mesh->GetTriangles();
+    count += part.mesh->GetTriangleCount();
+    for (size_t first = 0; first < triangles.size(); first += c_trianglesPerBlock) {
+      blocks.push_back({&part, triangles.subspan(first, std::min(c_trianglesPerBlock, triangles.size() - first))});
+    }
+  }
+  KvFileSystem::ReplaceFile(path, [&](QFileDevice& file) {
+    KvFileSystem::Write(file, header.leftJustified(c_stlHeaderSize, '\0', true));
+    KvFileSystem::Write(file, {reinterpret_cast<const char*>(&count), sizeof count});
+    WriteBlocks(file, blocks, move);
+  });
 }
 
 void WriteStl(const QString& path, const Geometry::CTriangulation& mesh, const QByteArray& header) {
-  KvFileSystem::ReplaceFile(path, [&](QIODevice& file) { WriteStl(file, mesh, header); });
+  const SPlacedMesh whole{&mesh, {}};
+  WriteStl(path, {&whole, 1}, {}, header);
 }
 
 }  // namespace ModelFiles

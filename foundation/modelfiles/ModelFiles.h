@@ -2,6 +2,9 @@
 
 #include <QByteArray>
 #include <QString>
+#include <span>
+
+#include "foundation/math/Matrix4.h"
 
 namespace Geometry {
 class CTriangulation;
@@ -18,5 +21,12 @@ Geometry::CTriangulation Read(const QString& path);
 /// Writes binary STL; an existing file is replaced only by a complete one. Throws CbException when that fails.
 /// `header` begins the file, at most 80 bytes of it: product name, blank, version.
 void WriteStl(const QString& path, const Geometry::CTriangulation&, const QByteArray& header);
+
+struct SPlacedMesh {
+  const Geometry::CTriangulation* mesh;
+  CbMatrix4Rf placement;  ///< must not mirror
+};
+/// The same for meshes that are put in their places and then moved all together. No joined copy of them is made.
+void WriteStl(const QString& path, std::span<const SPlacedMesh>, const CbMatrix4Rf& move, const QByteArray& header);
 
 }  // namespace ModelFiles

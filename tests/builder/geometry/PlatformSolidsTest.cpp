@@ -125,10 +125,11 @@ TEST(PrintGeometry, SplitsAndPlacesForThePrinter) {
 
   // The writer negates y afterwards, as MirrorY does here. Then the build area begins at the origin.
   CTriangulation corner = print;
-  TransformToPrinterCoordinates(corner, {}, c_rectangle, EOriginPosition::Corner);
+  Transform(corner, GetShiftToPrinterCoordinates(c_rectangle, EOriginPosition::Corner));
   MirrorY(corner);
   EXPECT_EQ(ComputeBoundingBox(corner), KvBoundingBox3D({5, 43, 1}, {6, 45, 4}));
-  TransformToPrinterCoordinates(print, CbMatrix4Rf::CreateTranslation({1, 0, 0}), c_rectangle, EOriginPosition::Centre);
+  Transform(print, CbMatrix4Rf::CreateTranslation({1, 0, 0}) *
+                       GetShiftToPrinterCoordinates(c_rectangle, EOriginPosition::Centre));
   EXPECT_EQ(ComputeBoundingBox(print), KvBoundingBox3D({-34, -20, -29}, {-33, -18, -26}));
 }
 
