@@ -3,6 +3,7 @@
 #include <QDesktopServices>
 #include <QUrl>
 #include <functional>
+#include <future>
 
 #include "builder/actions/Describe.h"
 #include "builder/actions/PlatformActions.h"
@@ -54,6 +55,8 @@ class CExport {
       : preferences_(preferences), platform_(platform), options_(options), progress_(progress) {}
 
   void Run() {
+    // Its pictures are drawn while the disk takes the print file.
+    if (WritesReportPDF(options_)) reportPDF_ = std::async(std::launch::async, [this] { return composeReportPDF(); });
     if (WritesPlatform(options_)) {
       if (!writePrintFiles()) return;
       progress_.SetCancelText(WritesReportCSV(options_) || WritesReportPDF(options_) ? "Skip Reports" : "");
@@ -106,6 +109,14 @@ class CExport {
             [&] { ReExportProcessedModelFiles(platform_, preferences_, folder); });
   }
 
+  /// Null when the operator has cancelled.
+  std::unique_ptr<CPDF3DReporter> composeReportPDF() const {
+    auto reporter = std::make_unique<CPDF3DReporter>(preferences_, options_.PublicMatchings, platform_);
+    reporter->SetLogo(
+        preferences_.FileAndDirectorySettings->Get(VNB::FileAndDirectorySettings::ReportPDFs::Content::LogoFile));
+    return reporter->Compose(&progress_) ? std::move(reporter) : nullptr;
+  }
+
   void writeReports() {
     if (WritesReportCSV(options_) && !progress_.IsCancelled()) {
       progress_.SetStep("Write report CSV", 0.7);
@@ -117,10 +128,9 @@ class CExport {
     if (WritesReportPDF(options_) && !progress_.IsCancelled()) {
       progress_.SetStep("Write report PDF", 0.75);
       attempt("The report PDF could not be exported to:\n\n%s", options_.ReportPDFPath, [&] {
-        CPDF3DReporter reporter(preferences_, options_.PublicMatchings, platform_);
-        reporter.SetLogo(
-            preferences_.FileAndDirectorySettings->Get(VNB::FileAndDirectorySettings::ReportPDFs::Content::LogoFile));
-        result.hasReportPDF = reporter.Write(options_.ReportPDFPath, &progress_);
+        const std::unique_ptr<CPDF3DReporter> reporter = reportPDF_.get();
+        if (reporter) reporter->Save(options_.ReportPDFPath);
+        result.hasReportPDF = reporter != nullptr;
       });
     }
   }
@@ -129,6 +139,7 @@ class CExport {
   const CPlatform& platform_;
   const CExportOptions& options_;
   CProgress& progress_;
+  std::future<std::unique_ptr<CPDF3DReporter>> reportPDF_;
 };
 
 }  // namespace

@@ -39,8 +39,8 @@ constexpr CColor3 MakeGrey(int value) {
   const float grey = static_cast<float>(value) / 255;
   return {grey, grey, grey};
 }
-constexpr CColor3 c_black = MakeGrey(0), c_darkGrey = MakeGrey(64), c_lightGrey = MakeGrey(240),
-                  c_white = MakeGrey(255);
+constexpr CColor3 c_black = MakeGrey(0), c_darkGrey = MakeGrey(64), c_outlineGrey = MakeGrey(150),
+                  c_lightGrey = MakeGrey(240), c_white = MakeGrey(255);
 
 const std::string c_regular = "Helvetica", c_bold = "Helvetica-Bold";
 
@@ -169,24 +169,32 @@ bool CPDF3DReporter::SetLogo(const QString& path) {
 }
 
 bool CPDF3DReporter::Write(const QString& path, const CProgress* progress) {
+  if (!Compose(progress)) return false;
+  Save(path);
+  return true;
+}
+
+void CPDF3DReporter::Save(const QString& path) { document_->Save(path); }
+
+bool CPDF3DReporter::Compose(const CProgress* progress) {
+  CReport3DScene scene;
   document_ = std::make_unique<CDocument>();
   regularFont_ = document_->GetCatalog().CreateFont(c_regular);
   boldFont_ = document_->GetCatalog().CreateFont(c_bold);
   logoImage_ = logo_.isNull() ? nullptr : CPDF3DHelper::CreateImage(*document_, logo_);
   pageCount_ = 0;
   for (const CLayer& layer : platform_.Layers) {
-    WriteLayerPages(layer);
+    WriteLayerPages(layer, scene);
     if (progress && progress->IsCancelled()) return false;
   }
-  document_->Save(path);
   return true;
 }
 
-void CPDF3DReporter::WriteLayerPages(const CLayer& layer) {
-  Require(scene_.RenderPicture(platform_, layer, std::lround(c_picture.GetWidth() * c_pixelsPerPoint),
-                               std::lround(c_picture.GetHeight() * c_pixelsPerPoint)),
+void CPDF3DReporter::WriteLayerPages(const CLayer& layer, CReport3DScene& scene) {
+  Require(scene.RenderPicture(platform_, layer, std::lround(c_picture.GetWidth() * c_pixelsPerPoint),
+                              std::lround(c_picture.GetHeight() * c_pixelsPerPoint)),
           "a picture of the layer");
-  const auto& picture = scene_.GetLayerPicture();
+  const auto& picture = scene.GetLayerPicture();
   const std::vector<SCard> cards = makeCards(picture);
 
   size_t placed = 0;
@@ -249,7 +257,7 @@ void CPDF3DReporter::writeOutline(const CReport3DScene::SPicture& picture) {
   const CVector2 origin = ToPage(picture.origin), far = ToPage(picture.farCorner);
   const float width = far.GetX() - origin.GetX(), height = far.GetY() - origin.GetY();
   auto outline = page_->AddContent();
-  outline->SaveState().SetStrokeColor(c_lightGrey).SetLineWidth(1).BeginPath();
+  outline->SaveState().SetStrokeColor(c_outlineGrey).SetLineWidth(1).BeginPath();
   if (picture.elliptic)
     outline->Ellipse(origin.GetX() + width / 2, origin.GetY() + height / 2, width / 2, height / 2);
   else

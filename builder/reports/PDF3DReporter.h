@@ -29,6 +29,9 @@ class CPDF3DReporter {
   /// Throws when a layer cannot be shown or the file cannot be written; an old file stays.
   /// @return false when the operator has cancelled, which is asked after each layer; nothing is written then
   bool Write(const QString& path, const CProgress* progress = nullptr);
+  /// The same in two steps, which may run on different threads: the pages are made in memory, then saved.
+  bool Compose(const CProgress* progress = nullptr);
+  void Save(const QString& path);
 
  private:
   /// What the card of a model shows.
@@ -37,7 +40,7 @@ class CPDF3DReporter {
     QString title, description, barcode, sortKey;
   };
 
-  void WriteLayerPages(const CLayer& layer);
+  void WriteLayerPages(const CLayer& layer, CReport3DScene& scene);
   void WriteTitle();
   void WriteLogo();
   void WriteFooter();
@@ -76,5 +79,4 @@ class CPDF3DReporter {
   std::shared_ptr<PDF3D::CImage> logoImage_;
   std::shared_ptr<PDF3D::CPage> page_;
   unsigned pageCount_ = 0;
-  CReport3DScene scene_;
 };
