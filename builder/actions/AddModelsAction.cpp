@@ -7,6 +7,7 @@
 #include "builder/actions/Describe.h"
 #include "builder/actions/PlatformComputer.h"
 #include "builder/state/VNBState.h"
+#include "foundation/base/Memory.h"
 
 CAddModelsAction::SModel CAddModelsAction::SModel::From(const CAvailableModels::SItem& item) {
   return {item.ID, item.Name, item.FilePath, item.Side, item.Preset};
@@ -146,6 +147,7 @@ bool CAddModelsAction::Execute(CVNBState& state) const {
       added.merge(group);
     }
     PlaceModels(*p, added, placement, progress);
+    ReturnFreeMemory();
   });
   if (!isComplete) {
     for (const QUuid& model : added) p->RemoveModel(model);

@@ -14,6 +14,7 @@
 #include "builder/reports/PDF3DReporter.h"
 #include "builder/state/VNBState.h"
 #include "foundation/base/Failures.h"
+#include "foundation/base/Memory.h"
 
 namespace {
 
@@ -177,6 +178,7 @@ SExportResult CExportPlatformAction::Execute(CVNBState& state) const {
     work.Run();
     result = work.result;
     errors = work.errors;
+    ReturnFreeMemory();
   });
   if (result.hasReportPDF && options->OpenReportPDF &&
       !QDesktopServices::openUrl(QUrl::fromLocalFile(options->ReportPDFPath))) {

@@ -13,6 +13,7 @@
 #include "builder/documents/VNBDocumentTemplate.h"
 #include "builder/framework/FileSystemHelper.h"
 #include "builder/state/VNBStateManager.h"
+#include "foundation/base/Memory.h"
 
 using EFile = CVNBDocumentContext::EFile;
 namespace LastUsedValues = VNB::LocalSettings::LastUsedValues;
@@ -185,4 +186,5 @@ void CVNBDocument::Close() {
   report(ERPLink::EStatusCode::Closed);
   State().Execute(CClosePlatformAction{context_.GetPlatformUUID()});
   owner_.remove(*this);
+  ReturnFreeMemory();
 }

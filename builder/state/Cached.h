@@ -28,6 +28,12 @@ class CCached {
     return value_;
   }
 
+  void Forget() const {
+    std::lock_guard lock(mutex_);
+    key_.reset();
+    value_ = {};
+  }
+
  private:
   mutable std::mutex mutex_;
   mutable std::optional<Key> key_;

@@ -47,6 +47,8 @@ class CModel : public CStateClass {
   KvBoundingBox3D GetBoundingBox() const;
   KvBoundingBox3D GetInitialBoundingBox() const;
   std::shared_ptr<const Geometry::CSpatialIndex> GetSpatialIndex() const;
+  /// The index takes three times the memory of the mesh, and is needed only while supports are made.
+  void ForgetSpatialIndex() const { spatialIndex_.Forget(); }
   /// Cubic millimetres of the model with its supports.
   float GetVolume() const;
 

@@ -130,6 +130,7 @@ bool CPlatform::UpdateDerived() {
   }
   for (CModel& model : Models) derivation.CheckSupports(model);
   derivation.Compute();
+  for (const CModel& model : std::as_const(Models)) model.ForgetSpatialIndex();
   for (size_t i = 0; i < Layers.size(); ++i) derivation.CheckColumns(i);
   derivation.Compute();
   return derivation.HasWritten();

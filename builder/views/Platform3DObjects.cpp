@@ -99,21 +99,25 @@ KvSceneObject* CPlatform3DObjects::FindObject(const QUuid& id, EObjectKind kind)
   return nullptr;
 }
 
-void CPlatform3DObjects::setTriangulationObject(const QUuid& id, EObjectKind kind, const CTriangulation& mesh) {
-  if (mesh.IsEmpty()) return removeObject(id, kind);
+void CPlatform3DObjects::setTriangulationObject(const QUuid& id, EObjectKind kind,
+                                                const std::shared_ptr<const CTriangulation>& mesh) {
+  if (!mesh || mesh->IsEmpty()) return removeObject(id, kind);
   auto* object = dynamic_cast<KvTriangulationObject*>(FindObject(id, kind));
   uint64_t& shownRevision = shownRevisions_[{kind, id}];
-  if (object && shownRevision == mesh.GetRevision()) return;
-  shownRevision = mesh.GetRevision();
+  if (object && shownRevision == mesh->GetRevision()) return;
+  shownRevision = mesh->GetRevision();
 
-  const auto copy = std::make_shared<CTriangulation>(mesh);
-  if (kind >= AuxiliaryPlatform) Shrink(*copy);
+  auto shown = std::const_pointer_cast<CTriangulation>(mesh);  // the object only reads it
+  if (kind >= AuxiliaryPlatform) {
+    shown = std::make_shared<CTriangulation>(*mesh);
+    Shrink(*shown);
+  }
   if (object) {
-    object->SetData(copy);
+    object->SetData(shown);
     object->Update();
     return;
   }
-  object = &GetGroup(kind).AppendItem(std::make_unique<KvTriangulationObject>(copy));
+  object = &GetGroup(kind).AppendItem(std::make_unique<KvTriangulationObject>(shown));
   object->SetName(MakeName(id, kind));
   if (kind == Baseplate || kind == Label) object->SetShift(c_plateShift);
   bindMaterials(*object, kind);
@@ -133,7 +137,7 @@ void CPlatform3DObjects::removeObject(const QUuid& id, EObjectKind kind) {
 void CPlatform3DObjects::BuildBuildVolume(const CPlatform& platform) {
   CTriangulation volume;
   CPlatformTriangulator(platform).TriangulateBuildVolume(volume);
-  setTriangulationObject(platform.UUID, BuildVolume, volume);
+  setTriangulationObject(platform.UUID, BuildVolume, std::make_shared<const CTriangulation>(std::move(volume)));
   PlaceBuildVolume(platform);
 
   // Without a volume nothing can lie outside of it.
@@ -161,11 +165,11 @@ void CPlatform3DObjects::PlaceBuildVolume(const CPlatform& platform) {
 void CPlatform3DObjects::BuildLayerObjects(const CLayer& layer, const CLayer* next) {
   if (layer.UUID != shownLayer_) RemoveLayerObjects();
   shownLayer_ = layer.UUID;
-  setTriangulationObject(shownLayer_, Baseplate, *layer.BaseplateTriangulation);
-  setTriangulationObject(shownLayer_, Label, *layer.LabelTriangulation);
-  setTriangulationObject(shownLayer_, ReferenceBlock, *layer.ReferenceBlockTriangulation);
-  setTriangulationObject(shownLayer_, ColumnShafts, next ? *next->ColumnShaftsTriangulation : CTriangulation());
-  setTriangulationObject(shownLayer_, ColumnArches, next ? *next->ColumnArchesTriangulation : CTriangulation());
+  setTriangulationObject(shownLayer_, Baseplate, layer.BaseplateTriangulation.Share());
+  setTriangulationObject(shownLayer_, Label, layer.LabelTriangulation.Share());
+  setTriangulationObject(shownLayer_, ReferenceBlock, layer.ReferenceBlockTriangulation.Share());
+  setTriangulationObject(shownLayer_, ColumnShafts, next ? next->ColumnShaftsTriangulation.Share() : nullptr);
+  setTriangulationObject(shownLayer_, ColumnArches, next ? next->ColumnArchesTriangulation.Share() : nullptr);
   buildAuxiliaryLayerObjects(layer);
 }
 
@@ -194,7 +198,7 @@ void CPlatform3DObjects::BuildLayerVolume(const CPlatform& platform, const QUuid
   const bool isElliptic = platform.Printer.GetBuildVolume().contour == Geometry::EContour::Ellipse;
   setMaterialColor(LayerVolume, KvColorRGBA::c_BLACK).SetOpacity(isElliptic ? c_wallOpacity : c_edgeOpacity);
   if (isElliptic) {
-    setTriangulationObject(layer, LayerVolume, volume);
+    setTriangulationObject(layer, LayerVolume, std::make_shared<const CTriangulation>(std::move(volume)));
   } else {
     setBoxEdges(layer, LayerVolume, ComputeBoundingBox(volume));
   }
@@ -220,8 +224,8 @@ void CPlatform3DObjects::setBoxEdges(const QUuid& id, EObjectKind kind, const Kv
 
 void CPlatform3DObjects::BuildModelObjects(const CModel& model) {
   const QUuid& id = model.UUID;
-  setTriangulationObject(id, Model, *model.Triangulation);
-  setTriangulationObject(id, Supports, *model.SupportsTriangulation);
+  setTriangulationObject(id, Model, model.Triangulation.Share());
+  setTriangulationObject(id, Supports, model.SupportsTriangulation.Share());
   setAuxiliaryObject(id, AuxiliaryModel, model.GetCollisionGeometryCache());
   shownModels_.insert(id);
   UpdateModelObjects(model);
@@ -254,7 +258,7 @@ void CPlatform3DObjects::RemoveModelObjects(const QUuid& model) {
 
 void CPlatform3DObjects::setAuxiliaryObject(const QUuid& id, EObjectKind kind,
                                             const std::shared_ptr<const CTriangulation>& mesh) {
-  setTriangulationObject(id, kind, showsAuxiliaryObjects_ && mesh ? *mesh : CTriangulation());
+  setTriangulationObject(id, kind, showsAuxiliaryObjects_ ? mesh : nullptr);
 }
 
 void CPlatform3DObjects::buildAuxiliaryLayerObjects(const CLayer& layer) {

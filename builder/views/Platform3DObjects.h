@@ -90,8 +90,9 @@ class CPlatform3DObjects {
   void BuildAuxiliaryObjects(const CPlatform& platform, bool show);
 
  private:
-  /// Shows a copy of the mesh. An object that already shows this revision of it is left alone.
-  void setTriangulationObject(const QUuid& id, EObjectKind kind, const Geometry::CTriangulation& mesh);
+  /// Shares the mesh; null removes the object. An object that already shows this revision of it is left alone.
+  void setTriangulationObject(const QUuid& id, EObjectKind kind,
+                              const std::shared_ptr<const Geometry::CTriangulation>& mesh);
   void setAuxiliaryObject(const QUuid& id, EObjectKind kind,
                           const std::shared_ptr<const Geometry::CTriangulation>& mesh);
   void setBoxEdges(const QUuid& id, EObjectKind kind, const KvBoundingBox3D& box);

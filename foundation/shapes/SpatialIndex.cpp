@@ -30,7 +30,8 @@ struct CSpatialIndex::SImplementation {
       : positions(mesh.GetPositions().begin(), mesh.GetPositions().end()),
         triangles(mesh.GetTriangles().begin(), mesh.GetTriangles().end()) {
     positions.emplace_back();  // the last vertex is read with 16 bytes
-    rtcSetSceneFlags(scene, RTCSceneFlags(RTC_SCENE_FLAG_ROBUST | RTC_SCENE_FLAG_CONTEXT_FILTER_FUNCTION));
+    rtcSetSceneFlags(
+        scene, RTCSceneFlags(RTC_SCENE_FLAG_ROBUST | RTC_SCENE_FLAG_COMPACT | RTC_SCENE_FLAG_CONTEXT_FILTER_FUNCTION));
     const RTCGeometry geometry = rtcNewGeometry(GetDevice(), RTC_GEOMETRY_TYPE_TRIANGLE);
     rtcSetSharedGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3, positions.data(), 0,
                                sizeof(CbVector3f), positions.size() - 1);

@@ -203,7 +203,7 @@ void KvTriangulationObject::convert(const Geometry::CTriangulation& triangulatio
   const auto compute = [&](Kv3DView::EMeshUpdateMode mode, bool generateDuplicateTable) {
     KvMpTriangulationToMesh conversion;
     conversion.SetInput(mode, triangulation, builder_, operators_, mesh_);
-    conversion.SetConnectivityCache(connectivity_);
+    if (updatePending_) conversion.SetConnectivityCache(connectivity_);  // as large as the mesh itself
     if (generateDuplicateTable) conversion.SetGenerateDuplicateTable();
     return conversion.Compute();
   };
