@@ -1,3 +1,6 @@
+#include <tbb/global_control.h>
+
+#include <QCoreApplication>
 #include <QFont>
 #include <QGuiApplication>
 #include <QPainterPath>
@@ -49,7 +52,15 @@ CTriangulation Extrude(std::span<const Polygon> polygons, float z0, float z1) {
   return CTriangulation(std::move(positions), std::move(triangles));
 }
 
+/// Texts are made on worker threads, each of which gets a font cache. Left to themselves they end while the process
+/// destroys what those caches need, and now and then it crashes on its way out.
+static void JoinWorkerThreads() {
+  tbb::task_scheduler_handle scheduler{tbb::attach{}};
+  tbb::finalize(scheduler, std::nothrow);
+}
+
 SText MakeText(const QString& text, const QString& font, float height, float depth) {
+  [[maybe_unused]] static const bool c_areWorkersJoined = (qAddPostRoutine(JoinWorkerThreads), true);
   if (!qGuiApp) throw CbExceptionPreconditionViolation("Letters need a QGuiApplication.");
   constexpr int c_pixels = 100;  // curves are drawn to half a pixel: 0.5 % of the height
   QFont outlines(font);
