@@ -3,6 +3,7 @@
 #include <tbb/parallel_for_each.h>
 
 #include <atomic>
+#include <cmath>
 
 #include "builder/actions/Describe.h"
 #include "builder/actions/PlatformComputer.h"
@@ -119,7 +120,10 @@ void PlaceModels(CPlatform& platform, const std::set<QUuid>& models, CAddModelsA
   if (placement == EPlacement::NextToPlatform) {
     computer.ArrangeModelsNextToPlatform(models);
   } else {
-    computer.NestModelsOntoPlatform(models, placement == EPlacement::OntoOrRemoveFromPlatform);
+    computer.NestModelsOntoPlatform(models, placement == EPlacement::OntoOrRemoveFromPlatform, [&](double fraction) {
+      progress.SetStep("Place models", std::lerp(0.7, 0.9, fraction));
+      return !progress.IsCancelled();
+    });
   }
   progress.SetStep("Build supports", 0.9);
   platform.BringUpToDate();

@@ -29,6 +29,17 @@ void RunBusy(const QString& title, CPlatform& platform, const std::function<void
   });
 }
 
+/// False when the operator cancelled; no model has moved then.
+bool Nest(const QString& title, CPlatform& platform, const std::set<QUuid>& models) {
+  return Operator().RunBusy(title, [&](CProgress& progress) {
+    CPlatformComputer(platform).NestModelsOntoPlatform(models, false, [&](double fraction) {
+      progress.SetStep("Place models", fraction);
+      return !progress.IsCancelled();
+    });
+    platform.BringUpToDate();
+  });
+}
+
 /// After an edit of the model's properties. Of several presets that match, that of the model's directory is preferred.
 void UpdatePresetName(const CPreferences& preferences, CPlatform& platform, const CModel& model) {
   const CModelDirectory* directory = preferences.FindModelDirectoryOfFile(model.FilePath);
@@ -311,13 +322,11 @@ void CCloneModelsAction::Execute(CVNBState& state) const {
     }
   }
 
-  RunBusy("Clone models", *p, [&](CPlatformComputer& computer) {
-    if (state.Preferences.PlaceModelsOntoPlatform) {
-      computer.NestModelsOntoPlatform(allClones, false);
-    } else {
-      computer.ArrangeModelsNextToPlatform(allClones);
-    }
-  });
+  if (!state.Preferences.PlaceModelsOntoPlatform) {
+    RunBusy("Clone models", *p, [&](CPlatformComputer& computer) { computer.ArrangeModelsNextToPlatform(allClones); });
+  } else if (!Nest("Clone models", *p, allClones)) {
+    for (const QUuid& clone : allClones) p->RemoveModel(clone);
+  }
 }
 
 QString CRemoveModelsAction::Describe() const { return Text("platform='%s'", platform) + DescribeModels(models); }
@@ -335,7 +344,7 @@ QString CNestModelsOntoPlatformAction::Describe() const {
 void CNestModelsOntoPlatformAction::Execute(CVNBState& state) const {
   CPlatform* p = state.FindPlatform(platform);
   if (!p) return;
-  RunBusy("Nest models", *p, [&](CPlatformComputer& computer) { computer.NestModelsOntoPlatform(models, false); });
+  Nest("Nest models", *p, models);
 }
 
 QString CArrangeModelsNextToPlatformAction::Describe() const {

@@ -99,6 +99,24 @@ bool IsInside(const SBuildVolume& volume, const CModel& model, float lift) {
   });
 }
 
+/// Whether they have the same shape on any layer, supports and label included.
+bool AreClones(const CModel& a, const CModel& b) {
+  const auto hashShape = [](const CModel& model) {
+    return Combine(model.InitialTransformation, model.Supports, model.Properties, model.ExternalID);
+  };
+  return &*a.Triangulation == &*b.Triangulation && hashShape(a) == hashShape(b);
+}
+
+/// The models without the clones of earlier ones.
+std::vector<CModel*> FindOriginals(const std::vector<CModel*>& models) {
+  std::vector<CModel*> originals;
+  for (CModel* model : models) {
+    if (std::ranges::none_of(originals, [&](const CModel* other) { return AreClones(*model, *other); }))
+      originals.push_back(model);
+  }
+  return originals;
+}
+
 /// What is no model and keeps the nested ones away.
 std::vector<CTriangulation> MakeObstacles(const CPlatform& platform, const CLayer& layer, const std::set<QUuid>& nested,
                                           float height) {
@@ -219,8 +237,9 @@ void CPlatformComputer::ArrangeModelsNextToPlatform(const std::set<QUuid>& ids) 
   AssignModelsToLayers(ids);
 }
 
-void CPlatformComputer::NestModelsOntoPlatform(const std::set<QUuid>& ids, bool removeUnplaced) {
-  if (const CLayer* layer = std::as_const(platform_).GetWorkingLayer()) nest(ids, *layer, removeUnplaced);
+void CPlatformComputer::NestModelsOntoPlatform(const std::set<QUuid>& ids, bool removeUnplaced,
+                                               const std::function<bool(double)>& goOn) {
+  if (const CLayer* layer = std::as_const(platform_).GetWorkingLayer()) nest(ids, *layer, removeUnplaced, goOn);
 }
 
 void CPlatformComputer::NestLayerAgain(const QUuid& id) {
@@ -228,7 +247,8 @@ void CPlatformComputer::NestLayerAgain(const QUuid& id) {
     nest(std::set<QUuid>(layer->ModelUUIDs.Get()), *layer, false);
 }
 
-void CPlatformComputer::nest(const std::set<QUuid>& ids, const CLayer& layer, bool removeUnplaced) {
+void CPlatformComputer::nest(const std::set<QUuid>& ids, const CLayer& layer, bool removeUnplaced,
+                             const std::function<bool(double)>& goOn) {
   const std::vector<CModel*> models = FindModels(platform_, ids);
   if (models.empty()) return;
   if (layer.IsBaseplateCropped()) UncropBaseplate();  // the label returns to its place
@@ -239,15 +259,20 @@ void CPlatformComputer::nest(const std::set<QUuid>& ids, const CLayer& layer, bo
     CbMatrix4Rf pose;
     CTriangulation supports;
   };
-  const auto standing = ComputeAll(models, [&](const CModel& model) {
+  const std::vector<CModel*> originals = FindOriginals(models);
+  const auto standingOriginals = ComputeAll(originals, [&](const CModel& model) {
     const float lift = ComputeLift(platform_, layer, model, model.GetInitialBoundingBox());
     const CbMatrix4Rf pose = model.InitialTransformation->GetMatrix() * CbMatrix4Rf::CreateTranslation({0, 0, lift});
     return SStanding{pose, triangulator.ComputeSupportGeometry(model, pose, layer)};
   });
   std::vector<SNestingPiece> pieces;
-  for (size_t i = 0; i < models.size(); ++i)
-    pieces.push_back({&*models[i]->Triangulation, &standing[i].supports, standing[i].pose,
-                      GetStrategy(*models[i]) != EOrientationStrategy::None});
+  for (const CModel* model : models) {
+    const auto original =
+        std::ranges::find_if(originals, [&](const CModel* other) { return AreClones(*model, *other); });
+    const SStanding& standing = standingOriginals[size_t(original - originals.begin())];
+    pieces.push_back(
+        {&*model->Triangulation, &standing.supports, standing.pose, GetStrategy(*model) != EOrientationStrategy::None});
+  }
 
   // What stays where it is.
   const SBuildVolume volume = GetVolumeAbove(platform_, layer);
@@ -260,13 +285,16 @@ void CPlatformComputer::nest(const std::set<QUuid>& ids, const CLayer& layer, bo
 
   const vns::KvPropletData& properties = layer.Properties;
   namespace Keys = VNB::LayerProperties::Nesting;
+  bool isCancelled = false;
   const auto places = NestPieces(pieces, obstacles, volume,
                                  {.minimumDistance = properties.Get(Keys::MinimumDistance),
-                                  .fromCentre = properties.Get(Keys::Strategy) == Keys::StrategyOptions::Center});
+                                  .fromCentre = properties.Get(Keys::Strategy) == Keys::StrategyOptions::Center,
+                                  .goOn = [&](double fraction) { return !(isCancelled = goOn && !goOn(fraction)); }});
+  if (isCancelled) return;
   std::set<QUuid> placed, unplaced;
   for (size_t i = 0; i < models.size(); ++i) {
     (places[i] ? placed : unplaced).insert(models[i]->UUID);
-    if (places[i]) models[i]->Transformation = KvTransformation(standing[i].pose * *places[i]);
+    if (places[i]) models[i]->Transformation = KvTransformation(pieces[i].pose * *places[i]);
   }
   for (const QUuid& id : placed) platform_.MoveModelToLayer(id, layer.UUID);
   AssignModelsToLayers(placed);

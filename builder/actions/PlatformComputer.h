@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QUuid>
+#include <functional>
 #include <set>
 
 #include "foundation/shapes/MeshAlgorithms.h"
@@ -32,7 +33,9 @@ class CPlatformComputer {
 
   void ArrangeModelsNextToPlatform(const std::set<QUuid>& models);
   /// Models that find no place are removed from the platform, or arranged next to it.
-  void NestModelsOntoPlatform(const std::set<QUuid>& models, bool removeUnplaced);
+  /// @param goOn is told how far the search is, from 0 to 1; after its answer false the models stay where they are
+  void NestModelsOntoPlatform(const std::set<QUuid>& models, bool removeUnplaced,
+                              const std::function<bool(double)>& goOn = {});
   /// Nests the models of a layer anew, around its reference block and the columns that stand on it. Those that no
   /// longer fit are arranged next to the platform.
   void NestLayerAgain(const QUuid& layer);
@@ -42,7 +45,8 @@ class CPlatformComputer {
   void UncropBaseplate();
 
  private:
-  void nest(const std::set<QUuid>& models, const CLayer&, bool removeUnplaced);
+  void nest(const std::set<QUuid>& models, const CLayer&, bool removeUnplaced,
+            const std::function<bool(double)>& goOn = {});
 
   CPlatform& platform_;
 };

@@ -15,6 +15,7 @@
 #include "builder/geometry/Nesting.h"
 
 #include <tbb/parallel_for.h>
+#include <tbb/parallel_for_each.h>
 
 #include <algorithm>
 #include <cmath>
@@ -118,6 +119,7 @@ class CNester {
   CbVector2f GetMiddle(size_t piece) const { return pieces_[piece]->GetShape().GetMiddle(); }
 
  private:
+  bool goOn() const;  ///< counts a round
   bool doesFitAlone(const CStandingPiece&) const;
   SArea makeArea(float part) const;
   std::vector<size_t> sort(const std::vector<size_t>& pieces, float freeArea) const;
@@ -128,25 +130,43 @@ class CNester {
 
   const SBuildVolume volume_;
   const SNestingOptions options_;
-  std::vector<std::unique_ptr<CStandingPiece>> pieces_;  // the obstacles last
+  std::vector<std::shared_ptr<CStandingPiece>> pieces_;  // the obstacles last; clones share one
   size_t obstacles_;                                     // index of the first obstacle
   std::vector<float> areas_;
+  mutable int roundsDone_ = 0;
+  mutable bool isCancelled_ = false;
 };
 
 CNester::CNester(std::span<const SNestingPiece> pieces, std::span<const SNestingPiece> obstacles,
                  const SBuildVolume& volume, const SNestingOptions& options)
     : volume_(volume), options_(options), pieces_(pieces.size() + obstacles.size()), obstacles_(pieces.size()) {
-  tbb::parallel_for(size_t(0), pieces_.size(), [&](size_t i) {
+  const auto findOriginal = [&](size_t i) {
+    return i < obstacles_ ? size_t(std::ranges::find(pieces, pieces[i]) - pieces.begin()) : i;
+  };
+  std::vector<size_t> originals;
+  for (size_t i = 0; i < pieces_.size(); ++i)
+    if (findOriginal(i) == i) originals.push_back(i);
+  tbb::parallel_for_each(originals, [&](size_t i) {
     const bool isFixed = i >= obstacles_;
-    pieces_[i] = std::make_unique<CStandingPiece>(isFixed ? obstacles[i - obstacles_] : pieces[i], isFixed);
+    pieces_[i] = std::make_shared<CStandingPiece>(isFixed ? obstacles[i - obstacles_] : pieces[i], isFixed);
   });
+  for (size_t i = 0; i < obstacles_; ++i) pieces_[i] = pieces_[findOriginal(i)];
+
   float highest = 1;
   for (size_t i = 0; i < obstacles_; ++i) highest = std::max(highest, pieces_[i]->GetHighest());
   const CNestingShape::SSections sections{highest, std::max(1.0f, highest / 60)};
-  tbb::parallel_for(size_t(0), pieces_.size(), [&](size_t i) {
+  tbb::parallel_for_each(originals, [&](size_t i) {
     if (!pieces_[i]->IsEmpty()) pieces_[i]->MakeShape(sections, options_.minimumDistance + c_searchMargin);
   });
   for (const auto& piece : pieces_) areas_.push_back(piece->IsEmpty() ? 0 : piece->GetShape().GetArea());
+}
+
+bool CNester::goOn() const {
+  // How many rounds it will take is not known: half of the way stands for a usual search.
+  ++roundsDone_;
+  const double fraction = double(roundsDone_) / (roundsDone_ + c_roundsForPiece);
+  if (options_.goOn && !isCancelled_) isCancelled_ = !options_.goOn(fraction);
+  return !isCancelled_;
 }
 
 SArea CNester::makeArea(float part) const {
@@ -215,7 +235,7 @@ std::vector<SSolution> CNester::grow(const std::vector<size_t>& pieces, const SA
     std::vector<char> isDone(c_attempts);
     auto winner = isDone.end();
     for (int round = 0; winner == isDone.end(); ++round) {
-      if (rounds-- <= 0) return reached;
+      if (rounds-- <= 0 || !goOn()) return reached;
       if (round == c_roundsForPiece && queue.Refuse()) break;
       tbb::parallel_for(size_t(0), layouts.size(), [&](size_t i) {
         if (round == 0)
@@ -321,6 +341,7 @@ SSolution CNester::Run() const {
     const SArea area = makeArea(part);
     if (needed > c_usualDensity * 0.95f * area.free) continue;
     const std::vector<SSolution> reached = grow(pieces, area, c_roundsForPart);
+    if (isCancelled_) return {};
     if (!reached.empty() && reached.back().pieces.size() == pieces.size())
       if (const auto settled = settle(reached.back(), area)) return *settled;
     step += 0.03f;
@@ -329,6 +350,7 @@ SSolution CNester::Run() const {
   const SSolution rows = obstacles_ == pieces_.size() ? placeInRows(pieces, area) : SSolution();
   if (rows.pieces.size() == pieces.size()) return rows;
   std::vector<SSolution> reached = grow(pieces, area, c_roundsForAll);
+  if (isCancelled_) return {};
   for (; !reached.empty() && reached.back().pieces.size() > rows.pieces.size(); reached.pop_back())
     if (const auto settled = settle(reached.back(), area)) return *settled;
   return rows;

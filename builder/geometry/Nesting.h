@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <vector>
@@ -14,11 +15,15 @@ struct SNestingPiece {
   const CTriangulation* supports = nullptr;  // may be missing; in the model's own coordinates
   CbMatrix4Rf pose;                          // stands the model upright at its height
   bool mayTurn = true;                       // about the vertical axis
+
+  bool operator==(const SNestingPiece&) const = default;
 };
 
 struct SNestingOptions {
   float minimumDistance = 0.5f;  // in space, between the surfaces of any two pieces
   bool fromCentre = false;       // fills the plate from its middle instead of from a corner
+  /// Told now and then how far the search is, from 0 to 1. False ends it, and no piece is placed.
+  std::function<bool(double)> goOn = {};
 };
 
 /// Places as many pieces as possible on the build area, none closer to another or to an obstacle than the minimum

@@ -180,6 +180,17 @@ TEST_F(Actions, CloneModelsWithTheirLinksAmongThemselves) {
   for (size_t i = 0; i < 7; ++i) EXPECT_EQ(Platform().Models[i].LinkedModelUUIDs->size(), i < 3 ? 2u : 1u) << i;
 }
 
+TEST_F(Actions, ACancelledCloneLeavesThePlatformAsItWas) {
+  Add({MakeFile("a"), MakeFile("b")});
+  const KvTransformation before = Platform().Models[0].Transformation;
+  CTestOperator::Install().cancelAt = "Place models";
+  State().Execute(CCloneModelsAction{platform, {Find("a")}, 3});
+  EXPECT_EQ(Platform().Models.size(), 2u);
+  State().Execute(CNestModelsOntoPlatformAction{platform, {Find("a")}});
+  EXPECT_EQ(Platform().Layers[0].ModelUUIDs->size(), 2u);
+  EXPECT_TRUE(before.IsEqualTol(Platform().Models[0].Transformation, 0));
+}
+
 TEST_F(Actions, UpsideDownTwiceIsNothing) {
   Add({MakeFile("a")});
   const KvTransformation before = Platform().Models[0].InitialTransformation;
