@@ -6,6 +6,7 @@
 #include "builder/actions/PlatformComputer.h"
 #include "builder/state/Invalidation.h"
 #include "builder/state/VNBState.h"
+#include "foundation/base/Memory.h"
 #include "foundation/math/Pi.h"
 
 namespace {
@@ -37,6 +38,7 @@ bool Nest(const QString& title, CPlatform& platform, const std::set<QUuid>& mode
       return !progress.IsCancelled();
     });
     platform.BringUpToDate();
+    ReturnFreeMemory();
   });
 }
 
