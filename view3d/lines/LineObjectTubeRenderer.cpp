@@ -5,6 +5,7 @@
 #include <map>
 
 #include "foundation/graphics/Device.h"
+#include "foundation/graphics/ViewSnapshot.h"
 #include "view3d/lines/LineObject.h"
 #include "view3d/mesh/PolylineToTubeMesh.h"
 #include "view3d/render/RenderStates.h"
@@ -84,11 +85,10 @@ void KvLineObjectTubeRenderer::DrawDots(Graphics::CDevice& device, bool transpar
   dots_->GetClipPlaneAttributes() = line.GetClipPlaneAttributes();
   dots_->SetSceneGraph(line.GetSceneGraph());
   dots_->SetFather(line.GetFather());  // for its lights, and only now: the line may go to another group
+  const auto leave = qScopeGuard([&] { dots_->SetFather(nullptr); });
+
+  const Graphics::CViewSnapshot view(device);
   const CbMatrix4Rf projection = device.GetTransform(Graphics::ETransform::Projection);
-  const auto restore = qScopeGuard([&] {
-    dots_->SetFather(nullptr);
-    device.SetTransform(Graphics::ETransform::Projection, projection);
-  });
   device.SetTransform(Graphics::ETransform::Projection,
                       projection * CbMatrix4Rf::CreateScaling({1, 1, line.GetDepthShiftNormal()}));
   dots_->DrawAll(device, transparentPass);

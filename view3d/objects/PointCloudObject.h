@@ -35,6 +35,9 @@ class KvPointCloudObject : public KvSceneObject {
   using KvSceneObject::DrawGeometry;
   int32_t DrawGeometry(Graphics::CDevice& device, uint32_t attribute) override;
   void ComputeBoundingSphere() override;
+  /// The stored form holds no points.
+  void Serialize(CbStreamReadBinary& stream) override;
+  using KvSceneObject::Serialize;
 
  private:
   std::shared_ptr<const Geometry::CPointCloud> cloud_;
