@@ -2,6 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include "benchmarks/support/BenchmarkScene.h"
 #include "foundation/base/ColorMap.h"
 #include "tests/support/Meshes.h"
 #include "view3d/analysis/EffectIntersectionLine.h"
@@ -16,17 +17,11 @@
 #include "view3d/effects/EffectPhongTweening.h"
 #include "view3d/mesh/MeshOperatorTangentBasis.h"
 #include "view3d/mesh/MeshOperatorVertexAttribute.h"
-#include "view3d/objects/TriangulationObject.h"
 #include "view3d/offscreen/TextureDepthObject.h"
-#include "view3d/render/D3DScene.h"
-#include "view3d/render/Material.h"
-#include "view3d/render/ShaderProperty.h"
 #include "view3d/scenegraph/ClipPlaneObject.h"
-#include "view3d/scenegraph/SceneGraph.h"
 #include "view3d/textures/ColorMapTextureObject.h"
 #include "view3d/textures/Texture2DProjectedObject.h"
 #include "view3d/textures/Texture3DObject.h"
-#include "view3d/tools/StandardScene.h"
 
 namespace {
 
@@ -37,40 +32,6 @@ namespace Format = Graphics::VertexFormat;
 
 constexpr uint32_t c_steps = 72;  // of a ball with 20,000 triangles
 constexpr uint32_t c_textureSize = 512;
-
-class CScene : public KvD3DScene {
- public:
-  CScene() : KvD3DScene(std::make_unique<IMessageDisplayer>(), "Benchmark") {
-    SetWindowVisibilityIgnored(true);
-    Create(1280, 800);
-    AddLightAndCamera(*this, KvCamera::EProjectionMode::Perspective, KvCamera::EViewMode::FrontAbove);
-  }
-
-  KvTriangulationObject& Add(CTriangulation mesh) {
-    auto& object = GetSceneGraph().AppendItem(
-        std::make_unique<KvTriangulationObject>(std::make_shared<CTriangulation>(std::move(mesh))));
-    object.GetCurrentMaterial().SetProperty(0, MakePhongProperty(KvColorRGBA::c_GOLD));
-    return object;
-  }
-  template <class T, class... Arguments>
-  T& AddToView(Arguments&&... arguments) {
-    return GetSceneGraph().AppendViewItem(std::make_unique<T>(std::forward<Arguments>(arguments)...));
-  }
-  template <class TEffect>
-  TEffect& Use(KvSceneObject& object) {
-    auto& effect = AddToView<TEffect>();
-    object.GetCurrentMaterial().SetShader(0, &effect);
-    return effect;
-  }
-
-  void Measure(benchmark::State& state) {
-    LookAt(GetSceneGraph().GetSceneObjects(), 0);
-    Render();
-    for (auto _ : state) {
-      if (!Render()) state.SkipWithError("The scene could not be drawn.");
-    }
-  }
-};
 
 /// Fills the element with values made from the positions.
 template <class T>
@@ -99,52 +60,52 @@ void AddTangents(KvTriangulationObject& object) {
 
 using Ball = KvTriangulationObject;
 
-void Phong(CScene&, Ball&) {}
-void PhongUnculled(CScene&, Ball& ball) { ball.GetScopedAccessWrite()->AddTriangle(0, 2, 3); }
-void Clipped(CScene& scene, Ball& ball) {
+void Phong(CBenchmarkScene&, Ball&) {}
+void PhongUnculled(CBenchmarkScene&, Ball& ball) { ball.GetScopedAccessWrite()->AddTriangle(0, 2, 3); }
+void Clipped(CBenchmarkScene& scene, Ball& ball) {
   ball.GetClipPlaneAttributes().AddClipPlane(scene.AddToView<KvClipPlaneObject>(KvPlane({0, 0, -1}, -0.5f)));
 }
-void Metallic(CScene& scene, Ball& ball) { scene.Use<KvEffectMetallic>(ball); }
-void ReflectionLines(CScene& scene, Ball& ball) { scene.Use<KvEffectPhongReflectionLines>(ball); }
-void Texture2D(CScene& scene, Ball& ball) {
+void Metallic(CBenchmarkScene& scene, Ball& ball) { scene.Use<KvEffectMetallic>(ball); }
+void ReflectionLines(CBenchmarkScene& scene, Ball& ball) { scene.Use<KvEffectPhongReflectionLines>(ball); }
+void Texture2D(CBenchmarkScene& scene, Ball& ball) {
   scene.Use<KvEffectPhongTexture2D>(ball).SetTexture2D(
       &scene.AddToView<KvTexture2DObject>(c_textureSize, c_textureSize));
 }
-void Texture3D(CScene& scene, Ball& ball) {
+void Texture3D(CBenchmarkScene& scene, Ball& ball) {
   scene.Use<KvEffectPhongTexture3D>(ball).SetTexture3D(&scene.AddToView<KvTexture3DProjectedObject>(64, 64, 64));
 }
-void AmbientOcclusion(CScene& scene, Ball& ball) {
+void AmbientOcclusion(CBenchmarkScene& scene, Ball& ball) {
   AddElement<float>(ball, KvEffectPhongAmbientOcclusion::c_occlusion, "occlusion",
                     [](const CbVector3f& p) { return p.x; });
   scene.Use<KvEffectPhongAmbientOcclusion>(ball);
 }
-void NormalMaps(CScene& scene, Ball& ball) {
+void NormalMaps(CBenchmarkScene& scene, Ball& ball) {
   auto& effect = scene.Use<KvEffectPhongNormalMap>(ball);
   for (const uint32_t slot : {0, 1}) {
     effect.SetNormalMapTexture(slot, &scene.AddToView<KvTexture2DProjectedObject>(c_textureSize, c_textureSize));
   }
 }
-void TangentSpace(CScene& scene, Ball& ball) {
+void TangentSpace(CBenchmarkScene& scene, Ball& ball) {
   AddTangents(ball);
   scene.Use<KvEffectPhongNormalMapTangentSpace>(ball).SetTextureNormalMap(
       &scene.AddToView<KvTexture2DObject>(c_textureSize, c_textureSize));
 }
-void Tweening(CScene& scene, Ball& ball) {
+void Tweening(CBenchmarkScene& scene, Ball& ball) {
   for (const CVertexElement& element :
        {KvEffectPhongTweening::c_targetPosition, KvEffectPhongTweening::c_targetNormal}) {
     AddElement<CbVector3f>(ball, element, "target", [](const CbVector3f& p) { return p; });
   }
   scene.Use<KvEffectPhongTweening>(ball).SetTweeningFactor(0.5f);
 }
-void Distance(CScene& scene, Ball& ball) {
+void Distance(CBenchmarkScene& scene, Ball& ball) {
   auto& effect = scene.Use<KvEffectPhongDistance>(ball);
   effect.SetDepthTexture(0, &scene.AddToView<KvTextureDepthObject>(c_textureSize, c_textureSize));
   effect.SetColorMapTexture(&scene.AddToView<KvColorMapTextureObject>(c_textureSize, false));
 }
-void Undercut(CScene& scene, Ball& ball) {
+void Undercut(CBenchmarkScene& scene, Ball& ball) {
   scene.Use<KvEffectPhongUndercut>(ball).SetTechniqueActive(KvEffectPhongUndercut::ETechnique::Precalculated);
 }
-void IntersectionLine(CScene& scene, Ball& ball) {
+void IntersectionLine(CBenchmarkScene& scene, Ball& ball) {
   KvTriangulationObject& volume = scene.Add(TestMeshes::MakeBox({0, 0, 0}, {0.6f, 0.6f, 0.8f}));
   volume.SetVisible(false);
   scene.Use<KvEffectIntersectionLine>(ball).AddIntersectionObject(volume);
@@ -153,8 +114,8 @@ void IntersectionLine(CScene& scene, Ball& ball) {
 /// A ball as high as the picture. At most 1.5 times Phong; the undercut 2 times, the intersection line 4 times; clipped
 /// at most 1.5 times the unculled one. Tweening and the undercut miss that: they cannot leave out back faces as Phong
 /// does, which alone takes twice the time.
-void DrawSurface(benchmark::State& state, void (*setUp)(CScene&, Ball&)) {
-  CScene scene;
+void DrawSurface(benchmark::State& state, void (*setUp)(CBenchmarkScene&, Ball&)) {
+  CBenchmarkScene scene;
   Ball& ball = scene.Add(TestMeshes::MakeBall(1, c_steps));
   AddTexCoords(ball);
   setUp(scene, ball);
@@ -180,7 +141,7 @@ VNB_SURFACE(IntersectionLine);
 
 /// A box less two balls. At most 30 times the plain group, translucent 100 times.
 void DrawSolids(benchmark::State& state, bool isProduct, float opacity) {
-  CScene scene;
+  CBenchmarkScene scene;
   auto& product = scene.GetSceneGraph().AppendItem(std::make_unique<KvCSGProduct>());
   product.EnableCSG(isProduct);
   KvTriangulationObject& box = scene.Add(TestMeshes::MakeBox({-1, -1, -1}, {1, 1, 1}));
