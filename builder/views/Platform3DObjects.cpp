@@ -66,6 +66,15 @@ void Shrink(CTriangulation& mesh) {
   }
 }
 
+/// Strokes of letters are about a pixel wide. With bright tops and dark walls they would break into dots, and from
+/// above the highlight would wash them out: they get one darker shade that hardly depends on the light.
+void MakeLegible(KvPropertyPhong& letters, KvColorRGBA color) {
+  constexpr float c_ambientShare = 0.5f, c_diffuseShare = 0.15f;
+  letters.SetColorAmbient(KvColorRGBA::InterpolateRGB(KvColorRGBA::c_BLACK, color, c_ambientShare));
+  letters.SetColorDiffuse(KvColorRGBA::InterpolateRGB(KvColorRGBA::c_BLACK, color, c_diffuseShare));
+  letters.SetColorSpecular(KvColorRGBA::c_BLACK);
+}
+
 }  // namespace
 
 void CPlatform3DObjects::Create() {
@@ -311,9 +320,7 @@ void CPlatform3DObjects::ApplyMaterials(const vns::KvPropletData& colorSettings)
                                   {Supports, Keys::Support}}) {
     setMaterialColor(kind, {colorSettings.Get(key)});
   }
-  // From above both are flat and face the light: their highlights would wash out the letters.
-  for (const EObjectKind kind : {Baseplate, Label})
-    materials_.at({kind, c_normal})->SetColorSpecular(KvColorRGBA::c_BLACK);
+  MakeLegible(*materials_.at({Label, c_normal}), {colorSettings.Get(Keys::Label)});
   setMaterialColor(Model, c_selectedColor, c_selected);
   setMaterialColor(Model, c_sameExternalIdColor, c_sameExternalId);
   setMaterialColor(Model, c_collidingColor, c_colliding);
