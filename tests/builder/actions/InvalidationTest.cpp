@@ -37,7 +37,7 @@ std::vector<KvPropletData> MakeEdits(const KvPropletSchemaElement& element, cons
   return edits;
 }
 
-/// Two layers with a supported, tilted model on each.
+/// Two labelled layers with a supported, tilted model on each.
 class Invalidation : public ::testing::Test {
  protected:
   Invalidation() {
@@ -48,7 +48,10 @@ class Invalidation : public ::testing::Test {
       model.Triangulation = TestMeshes::MakeBox({-6, -4, -2}, {6, 4, 2});
       model.Properties.Modify().Set(VNB::ModelProperties::Orientation::VerticalOffset, 4);
       model.Transformation.Modify().SetTranslation({28, 14, 0});
-      platform.MoveModelToLayer(model.UUID, platform.AddLayer(index).UUID);
+      CLayer& layer = platform.AddLayer(index);
+      layer.Properties.Modify().Set(VNB::LayerProperties::Label::Type,
+                                    VNB::LayerProperties::Label::TypeOptions::PlatformName);
+      platform.MoveModelToLayer(model.UUID, layer.UUID);
     }
     platform.SetWorkingLayer(platform.Layers[0].UUID);
     CPlatformComputer(platform).SetModelsRotation({platform.Models[0].UUID, platform.Models[1].UUID},
