@@ -7,13 +7,7 @@
 
 #include "foundation/base/Exception.h"
 
-struct CbRTTI;
-
-/// An object that knows its run-time type.
-struct IObject {
-  virtual ~IObject() = default;
-  virtual const CbRTTI& GetRTTI() const = 0;
-};
+struct IObject;
 
 /// The run-time type of a class: one static record beside it, found by name as long as it lives.
 ///
@@ -35,6 +29,16 @@ struct CbRTTI {
 
   bool IsKindOf(const CbRTTI& other) const;          // itself or any base, on both sides
   static const CbRTTI* Find(std::string_view name);  // null for unknown names
+};
+
+/// An object that knows its run-time type.
+struct IObject {
+  virtual ~IObject() = default;
+  virtual const CbRTTI& GetRTTI() const = 0;
+
+  const char* GetClassName() const { return GetRTTI().name; }
+  bool Is(const CbRTTI& type) const { return &GetRTTI() == &type; }
+  bool IsKindOf(const CbRTTI& type) const { return GetRTTI().IsKindOf(type); }
 };
 
 /// For `CbRTTI::create` of a class with a default constructor.

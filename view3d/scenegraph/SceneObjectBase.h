@@ -35,9 +35,6 @@ class KvSceneObjectBase : public CbIClassName, public KvObservable, public KvObs
   KvSceneObjectBase& operator=(const KvSceneObjectBase&) = delete;
 
   const CbRTTI& GetRTTI() const override { return RTTI; }
-  const char* GetClassName() const { return GetRTTI().name; }
-  bool Is(const CbRTTI& type) const { return &GetRTTI() == &type; }
-  bool IsKindOf(const CbRTTI& type) const { return GetRTTI().IsKindOf(type); }
 
   /// Message Changed with the object as data, to the scene graph's observers and to its own.
   void SetName(const QString& name) override;

@@ -4,10 +4,10 @@
 #include "foundation/base/RTTI.h"
 
 /// An animation that is played in one go, where a KvAnimatedObject is stepped from outside.
-class KvAnimationBase : public KvObservable {
+class KvAnimationBase : public KvObservable, public IObject {
  public:
   static const CbRTTI RTTI;
-  virtual const CbRTTI& GetRTTI() const { return RTTI; }
+  const CbRTTI& GetRTTI() const override { return RTTI; }
 
   /// For derived classes that can be started and stopped; here they do nothing.
   virtual bool Play() { return true; }
