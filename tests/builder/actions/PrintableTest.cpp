@@ -12,6 +12,7 @@
 #include "builder/geometry/ModelFile.h"
 #include "builder/state/PrinterCatalogue.h"
 #include "builder/state/VNBStateManager.h"
+#include "foundation/base/Text.h"
 #include "tests/support/GuiApplication.h"
 #include "tests/support/Meshes.h"
 #include "tests/support/SourceTree.h"
@@ -126,6 +127,23 @@ TEST_F(Printable, ExamplesWithTheirPresetsOnEachKindOfBaseplate) {
     for (const auto& [name, preset] : examples)
       AddFile(InSourceTree(QString("data/Examples/Modeling Output/Example_%1.stl").arg(name)), preset);
     EXPECT_EQ(Check(), "") << printer;
+  }
+}
+
+TEST_F(Printable, StacksWithEachKindOfConnector) {
+  namespace Options = ModelKeys::Supports::ConnectorsOptions;
+  for (const QLatin1String connectors :
+       {Options::MinimumSpanningTree, Options::DiagonalStruts, Options::Walls, Options::None}) {
+    Start("Asiga", "Pro 4K80");  // high enough for three layers
+    for (int layer = 0; layer < 3; ++layer) {
+      if (layer > 0) AddLayer(layer);
+      for (const char* example : {"Mold", "ITE", "RIC"}) {
+        const QString path = folder.filePath(Text("%s%d.stl", example, layer));
+        QFile::copy(InSourceTree(Text("data/Examples/Modeling Output/Example_%sL.stl", example)), path);
+        Change(AddFile(path, "Molds"), Setting(ModelKeys::Supports::Connectors, connectors));
+      }
+      EXPECT_EQ(Check(), "") << connectors.data() << ", layer " << layer;
+    }
   }
 }
 
