@@ -1,0 +1,160 @@
+// What holds for every scene, tried on all that the gallery has.
+
+#include "examples/scene_gallery/Gallery.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "foundation/graphics/Exception.h"
+#include "tests/support/GuiApplication.h"
+#include "tests/support/RayCheck.h"
+#include "tests/support/Stored.h"
+#include "view3d/render/EffectTransparency.h"
+#include "view3d/render/TransparencyManager.h"
+
+namespace {
+
+constexpr QSize c_size{200, 150}, c_otherSize{120, 180};
+
+/// Scenes that can be read back, but whose stored forms leave out something that they show.
+const std::set<QString> c_storedInPart{
+    "penetration",  // which objects mark the others
+    "point_cloud",  // the points
+    "spline",       // whether it shows its dots
+    "tubes",        // style and width multiplier
+};
+
+class Gallery : public testing::TestWithParam<std::string> {
+ protected:
+  Gallery() {
+    EnsureGuiApplication();
+    stage_ = MakeStage(c_size);
+    GalleryScenes().at(GetName())(*stage_);
+  }
+
+  static QString GetName() { return QString::fromStdString(GetParam()); }
+  static std::unique_ptr<CStage> MakeStage(QSize size) {
+    auto stage = std::make_unique<CStage>(size);
+    stage->SetWindowVisibilityIgnored(true);
+    return stage;
+  }
+  static QImage Draw(CStage& stage) {
+    EXPECT_TRUE(stage.Render());
+    return stage.GetPicture();
+  }
+  void Resize(QSize size) { stage_->OnSize(static_cast<uint32_t>(size.width()), static_cast<uint32_t>(size.height())); }
+
+  std::unique_ptr<CStage> stage_;
+};
+
+TEST_P(Gallery, SurvivesAResize) {
+  const QImage before = Draw(*stage_);
+  const KvCamera camera = stage_->GetCamera();
+  Resize(c_otherSize);
+  EXPECT_EQ(Draw(*stage_).size(), c_otherSize);
+  Resize(c_size);
+  stage_->GetCamera() = camera;  // an orthographic one has followed the shorter side
+  EXPECT_TRUE(RayCheck::Matches(Draw(*stage_), before));
+}
+
+TEST_P(Gallery, SurvivesALostDevice) {
+  struct CLosesDevice : KvSceneObject {
+    int32_t Draw(Graphics::CDevice&, bool) override {
+      throw Graphics::CException(Graphics::CException::DeviceLost, "The test has taken the device away.");
+    }
+  };
+  const QImage before = Draw(*stage_);
+  auto& saboteur = stage_->AddToView<CLosesDevice>();
+  EXPECT_FALSE(stage_->Render());
+  ASSERT_FALSE(stage_->GetDevice());
+  delete &saboteur;
+  EXPECT_TRUE(RayCheck::Matches(Draw(*stage_), before));
+}
+
+template <class Group>
+bool CanAllBeMade(const Group& members) {
+  return std::ranges::all_of(members, [](const auto& member) {
+    const auto* group = dynamic_cast<const KvGroupObject*>(&*member);
+    return member->GetRTTI().create && (!group || CanAllBeMade(group->GetObjectList()));
+  });
+}
+
+/// The view items that a material may name, in an order that reading keeps.
+std::vector<KvShader*> GetShaders(KvSceneGraph& graph) {
+  std::vector<KvShader*> shaders;
+  for (KvSceneObject* item : graph.GetViewObjects().GetObjectList()) {
+    const bool isManaged = dynamic_cast<KvEffectTransparency*>(item) != nullptr;
+    if (auto* shader = dynamic_cast<KvShader*>(item); shader && !isManaged) shaders.push_back(shader);
+  }
+  return shaders;
+}
+
+/// Shaders and properties are not stored with an object: the owner of a scene sets them again.
+void SetMaterialsAgain(KvSceneObject& original, KvSceneObject& read) {
+  const std::vector<KvShader*> originalShaders = GetShaders(*original.GetSceneGraph());
+  const std::vector<KvShader*> readShaders = GetShaders(*read.GetSceneGraph());
+  for (const auto& [attribute, property] : original.GetCurrentMaterial().GetPropertyMap()) {
+    read.GetCurrentMaterial().SetProperty(attribute, property);
+  }
+  for (const auto& [attribute, shader] : original.GetCurrentMaterial().GetShaderMap()) {
+    const auto place = static_cast<size_t>(std::ranges::find(originalShaders, shader) - originalShaders.begin());
+    if (place < readShaders.size()) read.GetCurrentMaterial().SetShader(attribute, readShaders[place]);
+  }
+  auto *const originalGroup = dynamic_cast<KvGroupObject*>(&original), *const readGroup =
+                                                                           dynamic_cast<KvGroupObject*>(&read);
+  if (!originalGroup) return;
+  ASSERT_EQ(originalGroup->GetObjectCount(), readGroup->GetObjectCount());
+  for (uint32_t i = 0; i < originalGroup->GetObjectCount(); ++i) {
+    SetMaterialsAgain(*originalGroup->GetObject(i), *readGroup->GetObject(i));
+  }
+}
+
+TEST_P(Gallery, IsReadBackOrRefused) {
+  const QImage before = Draw(*stage_);
+  KvSceneGraph& graph = stage_->GetSceneGraph();
+  const QByteArray bytes = Store(graph);
+  const std::unique_ptr<CStage> read = MakeStage(c_size);
+  const bool canBeMade = CanAllBeMade(graph.GetSceneObjects().GetObjectList()) &&
+                         CanAllBeMade(graph.GetViewObjects().GetObjectList()) &&
+                         CanAllBeMade(graph.GetPostProcessObjects().GetObjectList()) &&
+                         CanAllBeMade(graph.GetSceneControlObjects().GetChildList());
+  if (!canBeMade) {
+    EXPECT_THROW(Load(read->GetSceneGraph(), bytes), CbException);
+    return;
+  }
+
+  read->GetSceneGraph().GetTransparencyManager()->SetTransparencyRenderer(
+      graph.GetTransparencyManager()->GetTransparencyRenderer());
+  ASSERT_TRUE(Load(read->GetSceneGraph(), bytes));
+  ASSERT_TRUE(read->SetActiveCamera("camera", nullptr, false));
+  SetMaterialsAgain(graph.GetSceneObjects(), read->GetSceneGraph().GetSceneObjects());
+  EXPECT_EQ(bool(RayCheck::Matches(Draw(*read), before)), !c_storedInPart.contains(GetName()));
+}
+
+TEST_P(Gallery, IsRefusedOrDrawnWhenDamaged) {
+  Draw(*stage_);
+  const QByteArray bytes = Store(stage_->GetSceneGraph());
+  const std::unique_ptr<CStage> damaged = MakeStage({32, 32});
+  const int rounds = qEnvironmentVariableIsSet("VNB_MUTATIONS") ? qEnvironmentVariableIntValue("VNB_MUTATIONS") : 20;
+  std::mt19937 random;
+  for (int i = 0; i < rounds; ++i) {
+    try {
+      Load(damaged->GetSceneGraph(), Mutate(bytes, random));
+      damaged->SetActiveCamera("camera", nullptr, false);
+    } catch (const CbException&) {
+      // What was read before the damage must be fit to draw, too.
+    }
+    damaged->Render();
+  }
+}
+
+std::vector<std::string> GetSceneNames() {
+  std::vector<std::string> names;
+  for (const auto& [name, build] : GalleryScenes()) names.push_back(name.toStdString());
+  return names;
+}
+
+INSTANTIATE_TEST_SUITE_P(, Gallery, testing::ValuesIn(GetSceneNames()), [](const auto& info) { return info.param; });
+
+}  // namespace
