@@ -312,7 +312,7 @@ int main(int argc, char* argv[]) {
   std::setlocale(LC_NUMERIC, "C");
   const auto settings = std::make_shared<CApplicationSettings>();
   QCoreApplication::setApplicationName(settings->GetProductInformation().name);
-  QCoreApplication::setApplicationVersion(c_PRODUCT_VERSION);
+  QCoreApplication::setApplicationVersion(c_productVersion);
   Settings::SetApplicationSettings(settings);
 
   auto owned = std::make_unique<CCaller>();

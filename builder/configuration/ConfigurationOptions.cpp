@@ -9,7 +9,7 @@ namespace {
 
 /// The folder that holds the data directory, with neither its name nor a "/" at the end.
 QString GetLocation(const QString& path) {
-  static const QString ending = QString("/") + c_DATA_DIRECTORY_NAME;
+  static const QString ending = QString("/") + c_dataDirectoryName;
   QString location = KvFileSystem::FromForeign(path);
   while (location.endsWith('/')) location.chop(1);
   if (location.endsWith(ending)) location.chop(ending.size());
@@ -17,7 +17,7 @@ QString GetLocation(const QString& path) {
 }
 
 QString AddName(const QString& location) {
-  return location.isEmpty() ? QString() : location + "/" + c_DATA_DIRECTORY_NAME;
+  return location.isEmpty() ? QString() : location + "/" + c_dataDirectoryName;
 }
 
 bool IsFitForNew(const QString& path) {

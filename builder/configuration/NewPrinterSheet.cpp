@@ -10,7 +10,7 @@ using namespace ReactiveMFC;
 
 namespace {
 
-constexpr char c_DEFAULT_PRESETS[] = "<Quelb Defaults>";
+constexpr char c_defaultPresets[] = "<Quelb Defaults>";
 
 QString GetFullName(const CPredefinedPrinterCompany& maker, const CPrinter& model) {
   return Text("%s %s", maker.Name, model.Name);
@@ -62,11 +62,11 @@ class CNewPrinterPage : public CPropertyPage {
     templates_.OnItemActivated([this](const QString&) { static_cast<QDialog*>(window())->accept(); });
 
     auto* const presets = new CComboBoxCtrl(
-        {.Items = QStringList(c_DEFAULT_PRESETS) + State()->Preferences.Printers.GetNames(), .Sorted = false});
+        {.Items = QStringList(c_defaultPresets) + State()->Preferences.Printers.GetNames(), .Sorted = false});
     const auto usePresets = [&printer, presets] {
       printer.DispatchFunction([source = presets->currentText()](CPrinter& p) { UsePresetsOf(p, source); });
     };
-    presets->SetValue(c_DEFAULT_PRESETS);
+    presets->SetValue(c_defaultPresets);
     presets->OnEdit(usePresets);
     usePresets();
 

@@ -10,11 +10,11 @@ using EOrigin = CVNBDocumentContext::EOrigin;
 
 namespace {
 
-constexpr int c_SECONDS_BETWEEN_SCANS = 10;
-constexpr int c_SECONDS_UNTIL_WRITTEN = 2;      // a younger file may still grow
-constexpr int c_SECONDS_AHEAD = 60;             // by which the clock of another computer may be
-constexpr size_t c_MODELS_IN_STEP = 10;         // about a second of work, when the operator comes back meanwhile
-constexpr float c_LEAST_FULL_COVERAGE = 0.25f;  // what finds no room below that is too large for the printer
+constexpr int c_secondsBetweenScans = 10;
+constexpr int c_secondsUntilWritten = 2;      // a younger file may still grow
+constexpr int c_secondsAhead = 60;            // by which the clock of another computer may be
+constexpr size_t c_modelsInStep = 10;         // about a second of work, when the operator comes back meanwhile
+constexpr float c_leastFullCoverage = 0.25f;  // what finds no room below that is too large for the printer
 
 /// What decides whether another model finds room.
 CStateHash GetOccupation(const CPlatform& platform) {
@@ -35,7 +35,7 @@ float GetCoverage(const CPlatform& platform) {
 }
 
 bool IsFull(const CBuildTask& task, const CPlatform& platform) {
-  return !task.UnplacedFilePaths->empty() && GetCoverage(platform) >= c_LEAST_FULL_COVERAGE;
+  return !task.UnplacedFilePaths->empty() && GetCoverage(platform) >= c_leastFullCoverage;
 }
 
 /// A file that could not be read may have been incomplete. It was written anew when its time is another one.
@@ -53,7 +53,7 @@ void AddDuration(CBuildTask& task) {
 /// Files that come from far in the future were copied with their time.
 bool MayStillGrow(const CAvailableModels::SItem& item, const QDateTime& now) {
   const qint64 age = item.DateModified.secsTo(now);
-  return age < c_SECONDS_UNTIL_WRITTEN && age > -c_SECONDS_AHEAD;
+  return age < c_secondsUntilWritten && age > -c_secondsAhead;
 }
 
 bool IsActive(const CBuildTask& task) {
@@ -79,7 +79,7 @@ void CBuildTaskExecutor::updateTask(CBuildTask& task) {
   if (!platform) return;
   AddDuration(task);
   const QDateTime lastScan = task.LastRescanTimeStamp;
-  if (!lastScan.isValid() || lastScan.secsTo(task.LastCheckTimeStamp) >= c_SECONDS_BETWEEN_SCANS) rescan(task);
+  if (!lastScan.isValid() || lastScan.secsTo(task.LastCheckTimeStamp) >= c_secondsBetweenScans) rescan(task);
   if (GetOccupation(*platform) != task.LastUpdatePlatformHash) task.UnplacedFilePaths = std::set<QString>();
 
   const CAddModelsAction add{task.PlatformUUID, chooseNextGroups(task),
@@ -114,7 +114,7 @@ std::vector<CAddModelsAction::SGroup> CBuildTaskExecutor::chooseNextGroups(const
       return !item.ID.isEmpty() && other.models[0].externalId == item.ID;
     });
     if (group == groups.end()) {
-      if (count >= c_MODELS_IN_STEP) continue;
+      if (count >= c_modelsInStep) continue;
       group = groups.insert(group, {{}, state_.Preferences.EnableLinkModelsByDefault});
     }
     group->models.push_back(CAddModelsAction::SModel::From(item));
@@ -142,7 +142,7 @@ void CBuildTaskExecutor::noteLeftOut(CBuildTask& task, const CPlatform& platform
     }
   }
   // Where so many different models find no room, the others need not be tried.
-  if (placed == 0 && unplaced >= c_MODELS_IN_STEP && IsFull(task, platform)) {
+  if (placed == 0 && unplaced >= c_modelsInStep && IsFull(task, platform)) {
     for (const CAvailableModels::SItem& item : task.Items.Get()) task.UnplacedFilePaths.Modify().insert(item.FilePath);
   }
 }

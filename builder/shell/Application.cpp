@@ -22,7 +22,7 @@ using namespace ReactiveMFC;
 
 namespace {
 
-constexpr int c_CANCELLED = -1, c_FAILED = 1;
+constexpr int c_cancelled = -1, c_failed = 1;
 
 void ShowHelpTopic(EHelpTopic topic) {
   ShowHelp(OptionStore::GetInstalledDataFolder(), CApplicationSettings().GetHelpLanguage(), topic);
@@ -35,7 +35,7 @@ CVNBApplication::CVNBApplication() {
   const auto settings = std::make_shared<CApplicationSettings>();
   Settings::SetApplicationSettings(settings);
   QApplication::setApplicationName(settings->GetProductInformation().name);
-  QApplication::setApplicationVersion(c_PRODUCT_VERSION);
+  QApplication::setApplicationVersion(c_productVersion);
   QApplication::setStyle(new CVisualManager);
   QApplication::setWindowIcon(GetIcon("Application"));
   SetOperator(std::make_unique<CWindowOperator>());
@@ -52,16 +52,16 @@ CVNBApplication::~CVNBApplication() {
 std::optional<int> CVNBApplication::Start(const QStringList& arguments) {
   try {
     const CCommandLineArguments commandLine(arguments);
-    if (!State().Execute(CInitializeApplicationAction())) return c_CANCELLED;
+    if (!State().Execute(CInitializeApplicationAction())) return c_cancelled;
     mainFrame_ = std::make_unique<CMainFrame>();
-    if (!commandLine.FileName.isEmpty() && !OpenDocumentFile(commandLine.FileName)) return c_FAILED;
+    if (!commandLine.FileName.isEmpty() && !OpenDocumentFile(commandLine.FileName)) return c_failed;
     if (!commandLine.MessageSource.isEmpty() &&
         !ReceiveERPLinkMessages(State()->Preferences, commandLine.MessageSource)) {
-      return c_FAILED;
+      return c_failed;
     }
   } catch (const std::exception& failure) {
     Operator().Ask(EIcon::Error, "Critical error", QString::fromUtf8(failure.what()));
-    return c_FAILED;
+    return c_failed;
   }
   SetIdleWork([this] { return OnIdle(); },
               [this] {

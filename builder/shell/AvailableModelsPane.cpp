@@ -73,12 +73,12 @@ QStringList GetGroupNames(const CPreferences& preferences) {
 int GetDefaultWidth() { return std::min(500, QGuiApplication::primaryScreen()->availableSize().width() / 3); }
 
 SListRow MakeRow(const SItem& item, bool isInvalid, size_t useCount) {
-  constexpr const char* c_EARS[] = {"Ear", "EarLeft", "EarRight"};
+  constexpr const char* c_ears[] = {"Ear", "EarLeft", "EarRight"};
   SListRow row{.Key = item.FilePath, .Cells = {item.Name}, .IsGrey = useCount > 0, .IsLast = item.IsMoreMarker};
   if (item.IsMoreMarker) return row;
   const auto side = static_cast<size_t>(item.Side);
   const int uses = static_cast<int>(std::min<size_t>(useCount, 10));
-  row.Cells = {{item.Name, isInvalid ? "EarInvalid" : c_EARS[side]},
+  row.Cells = {{item.Name, isInvalid ? "EarInvalid" : c_ears[side]},
                {GetModelSideText(item.Side), {}, static_cast<int>(side)},
                item.Preset,
                {{}, uses == 10 ? QString("CountMany") : Text("Count%d", uses), uses},

@@ -24,7 +24,7 @@ struct SCommand {
 
 using enum ECommand;
 
-const SCommand c_COMMANDS[] = {
+const SCommand c_commands[] = {
     {New, "&New", "New", "Create a new platform", "New", Qt::CTRL | Qt::Key_N},
     {Open, "&Open...", "Open", "Open an existing platform", "Open", Qt::CTRL | Qt::Key_O},
     {OpenJob, "Open &Job...", "OpenJob", "Open a print job", "Open Job"},
@@ -184,12 +184,12 @@ static const CCommandList& GetContextMenu(ECommand pane) {
 }
 
 QString GetIconName(ECommand command) {
-  const auto found = std::ranges::find(c_COMMANDS, command, &SCommand::Id);
-  return found == std::end(c_COMMANDS) ? "" : found->Icon;
+  const auto found = std::ranges::find(c_commands, command, &SCommand::Id);
+  return found == std::end(c_commands) ? "" : found->Icon;
 }
 
 CCommands::CCommands() {
-  for (const SCommand& command : c_COMMANDS) {
+  for (const SCommand& command : c_commands) {
     const QString text = command.Text;
     auto* const action = new QAction(GetIcon(command.Icon), text, this);
     action->setObjectName(QString::number(static_cast<int>(command.Id)));

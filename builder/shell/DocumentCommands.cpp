@@ -20,9 +20,9 @@ using EFile = CVNBDocumentContext::EFile;
 
 namespace {
 
-constexpr const char* c_RECENT_FILES = "Recent Files";
-constexpr qsizetype c_MAX_RECENT_FILES = 4;
-const std::vector<CBrowseCtrl::SFilter> c_FILTERS = {{"VNBuilder Files (*.vnb)", "*.vnb"}};
+constexpr const char* c_recentFiles = "Recent Files";
+constexpr qsizetype c_maxRecentFiles = 4;
+const std::vector<CBrowseCtrl::SFilter> c_filters = {{"VNBuilder Files (*.vnb)", "*.vnb"}};
 
 /// Where a file dialog begins.
 QString FindFolder(const QString& path) {
@@ -56,7 +56,7 @@ void NewPlatform(QWidget* parent) {
 
 void OpenPlatforms(QWidget* parent) {
   const QString folder = FindFolder(MakeContext().GetFileFolder(EFile::Document));
-  const QStringList paths = ShowFileDialog(EFileDialog::Open, parent, folder, {}, c_FILTERS, "vnb", AllowMultiSelect);
+  const QStringList paths = ShowFileDialog(EFileDialog::Open, parent, folder, {}, c_filters, "vnb", AllowMultiSelect);
   for (const QString& path : paths) OpenDocumentFile(path);
 }
 
@@ -83,7 +83,7 @@ void SaveDocumentAs(CVNBDocument& document, QWidget* parent) {
   const QFileInfo present(document.GetContext().GetFilePath(EFile::Document));
   const QString folder = FindFolder(present.path());
   const QStringList paths =
-      ShowFileDialog(EFileDialog::Save, parent, folder, present.fileName(), c_FILTERS, "vnb", PromptOverwrite);
+      ShowFileDialog(EFileDialog::Save, parent, folder, present.fileName(), c_filters, "vnb", PromptOverwrite);
   if (!paths.isEmpty()) document.SaveAs(paths.front());
 }
 
@@ -96,18 +96,18 @@ void CloseDocument(CVNBDocument& document) {
   if (document.CanClose()) document.Close();
 }
 
-QStringList GetRecentFiles() { return OptionStore::Open()->value(c_RECENT_FILES).toStringList(); }
+QStringList GetRecentFiles() { return OptionStore::Open()->value(c_recentFiles).toStringList(); }
 
 void AddRecentFile(const QString& path) {
   QStringList files = GetRecentFiles();
   files.removeAll(path);
   files.prepend(path);
-  OptionStore::Open()->setValue(c_RECENT_FILES, files.mid(0, c_MAX_RECENT_FILES));
+  OptionStore::Open()->setValue(c_recentFiles, files.mid(0, c_maxRecentFiles));
 }
 
 void OpenRecentFile(const QString& path) {
   if (OpenDocumentFile(path)) return;
   QStringList files = GetRecentFiles();
   files.removeAll(path);
-  OptionStore::Open()->setValue(c_RECENT_FILES, files);
+  OptionStore::Open()->setValue(c_recentFiles, files);
 }

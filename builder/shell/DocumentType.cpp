@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr char c_TYPE[] = R"(<?xml version="1.0" encoding="UTF-8"?>
+constexpr char c_type[] = R"(<?xml version="1.0" encoding="UTF-8"?>
 <mime-info xmlns="http://www.freedesktop.org/standards/shared-mime-info">
   <mime-type type="application/x-vnbuilder-document">
     <comment>VNBuilder.Document</comment>
@@ -20,7 +20,7 @@ constexpr char c_TYPE[] = R"(<?xml version="1.0" encoding="UTF-8"?>
 </mime-info>
 )";
 
-constexpr char c_ENTRY[] = R"([Desktop Entry]
+constexpr char c_entry[] = R"([Desktop Entry]
 Type=Application
 Name=Vantrel Builder
 Exec=%s
@@ -59,8 +59,8 @@ void RenewIndex(const QString& tool, const QString& folder) {
 
 void RegisterDocumentType(const QString& program) {
   const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
-  if (Update(data + "/mime/packages/VNBuilder.xml", c_TYPE)) RenewIndex("update-mime-database", data + "/mime");
-  if (Update(data + "/applications/VNBuilder.desktop", Text(c_ENTRY, MakeCommand(program)).toUtf8())) {
+  if (Update(data + "/mime/packages/VNBuilder.xml", c_type)) RenewIndex("update-mime-database", data + "/mime");
+  if (Update(data + "/applications/VNBuilder.desktop", Text(c_entry, MakeCommand(program)).toUtf8())) {
     RenewIndex("update-desktop-database", data + "/applications");
   }
 }

@@ -48,7 +48,7 @@ EDataPath InitializeDataPath(CVNBState& state) {
   const CStateHash stored = state.Registry.ComputeHash();
   if (state.Registry.DataPath->isEmpty()) {
     state.Registry.DataPath =
-        KvFileSystem::GetSpecialFolder(KvFileSystem::ESpecialFolder::Documents) + c_DATA_DIRECTORY_NAME;
+        KvFileSystem::GetSpecialFolder(KvFileSystem::ESpecialFolder::Documents) + c_dataDirectoryName;
   }
   if (!AskForDataPath(state)) return EDataPath::Cancelled;
   if (state.Registry.ComputeHash() != stored && !state.StoreRegistry()) {

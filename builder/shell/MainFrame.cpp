@@ -36,7 +36,7 @@ using EFile = CVNBDocumentContext::EFile;
 
 namespace {
 
-constexpr char c_SIZE_KEY[] = "GUI 6.0/Window Size";
+constexpr char c_sizeKey[] = "GUI 6.0/Window Size";
 
 /// Whether an arrangement of `QMainWindow::saveState` has a place for the pane: it names each one.
 bool IsArranged(const QDockWidget& pane, const QByteArray& arrangement) {
@@ -151,7 +151,7 @@ void CMainFrame::ShowAsLast() {
   layout()->activate();  // the panes have their sizes now
   SaveWorkspace("Default");
   // In a window of another size the panes would share the difference, and their borders wander from start to start.
-  const QSize lastSize = OptionStore::Open()->value(c_SIZE_KEY).toSize();
+  const QSize lastSize = OptionStore::Open()->value(c_sizeKey).toSize();
   if (lastSize.isValid()) resize(lastSize);
   if (CanLoadWorkspace("Current")) LoadWorkspace("Current");
   showMaximized();
@@ -166,7 +166,7 @@ void CMainFrame::ShowAsLast() {
 
 void CMainFrame::saveAsLast() const {
   SaveWorkspace("Current");
-  OptionStore::Open()->setValue(c_SIZE_KEY, size());
+  OptionStore::Open()->setValue(c_sizeKey, size());
 }
 
 void CMainFrame::changeEvent(QEvent* event) {

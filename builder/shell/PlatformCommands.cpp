@@ -154,7 +154,7 @@ struct SPlatformCommand {
 
 using ESelection = CSelectModelsAction::ESelection;
 
-constexpr SPlatformCommand c_COMMANDS[] = {
+constexpr SPlatformCommand c_commands[] = {
     {AddModels, &OnAddModels, [](const CPlatform& p) { return SCommandStatus{!p.IsPreview() && HasSelectedFiles()}; }},
     {RemoveModels, &OnRemoveModels,
      [](const CPlatform& p) { return SCommandStatus{!p.IsPreview() && (HasSelectedFiles() || CountSelected(p) > 0)}; }},
@@ -199,7 +199,7 @@ constexpr SPlatformCommand c_COMMANDS[] = {
     {TogglePerspective, &Toggle<View::Perspective>, &IsOn<View::Perspective>},
 };
 
-constexpr std::pair<ECommand, ECameraPreset> c_CAMERA_PRESETS[] = {
+constexpr std::pair<ECommand, ECameraPreset> c_cameraPresets[] = {
     {ViewDefault, ECameraPreset::Default}, {ViewFront, ECameraPreset::Front},   {ViewBack, ECameraPreset::Back},
     {ViewTop, ECameraPreset::Top},         {ViewBottom, ECameraPreset::Bottom}, {ViewLeft, ECameraPreset::Left},
     {ViewRight, ECameraPreset::Right}};
@@ -211,7 +211,7 @@ void AddPlatformCommands(CCommands& commands, std::function<CChildView*()> getAc
     CChildView* const view = getActiveView();
     return view ? view->GetDocument().GetContext().GetPlatform() : nullptr;
   };
-  for (const SPlatformCommand& command : c_COMMANDS) {
+  for (const SPlatformCommand& command : c_commands) {
     commands.Add(
         command.Id,
         [getPlatform, run = command.Run] {
@@ -222,7 +222,7 @@ void AddPlatformCommands(CCommands& commands, std::function<CChildView*()> getAc
           return platform ? getStatus(*platform) : SCommandStatus{false, {}};
         });
   }
-  for (const auto& [command, preset] : c_CAMERA_PRESETS) {
+  for (const auto& [command, preset] : c_cameraPresets) {
     commands.Add(
         command, [getActiveView, preset = preset] { getActiveView()->SetCameraPreset(preset); },
         [getActiveView] { return SCommandStatus{getActiveView() != nullptr}; });

@@ -16,7 +16,7 @@ using namespace ReactiveMFC;
 
 namespace {
 
-constexpr auto c_PLATFORM = [](const CVNBState& state) { return state.GetActivePlatform(); };
+constexpr auto c_platform = [](const CVNBState& state) { return state.GetActivePlatform(); };
 const QUuid& GetPlatform() { return State()->ActivePlatformUUID; }
 
 SListRow MakeRow(const CLayer& layer, int index) {
@@ -69,25 +69,25 @@ CPlatformPane::CPlatformPane(CCommands& commands)
   CForm form(this, State(), CFormLayout::Beside);
   form.Section();
   form.Add(
-      "Name:", new CEditCtrl({.CueBanner = "Enter a platform name here..."}), Via(c_PLATFORM, &CPlatform::Name),
+      "Name:", new CEditCtrl({.CueBanner = "Enter a platform name here..."}), Via(c_platform, &CPlatform::Name),
       [](const QString& name) {
         return CSetPlatformNameAction{GetPlatform(), name};
       },
-      Via(c_PLATFORM, &CPlatform::NameValidation));
+      Via(c_platform, &CPlatform::NameValidation));
   form.Add(
       "Printer:",
       (new CComboBoxCtrl)->BindItems(State(), [](const CVNBState& s) { return s.Preferences.Printers.GetNames(); }),
-      Via(c_PLATFORM, &CPlatform::Printer, &CPrinter::Name), [](const QString& printer) {
+      Via(c_platform, &CPlatform::Printer, &CPrinter::Name), [](const QString& printer) {
         return CChangePrinterAction{GetPlatform(), printer};
       });
   form.Add(
       "Material:",
       (new CComboBoxCtrl)->BindItems(State(), [](const CVNBState& s) { return s.Preferences.Materials.GetNames(); }),
-      Via(c_PLATFORM, &CPlatform::Material, &CMaterial::Name), [](const QString& material) {
+      Via(c_platform, &CPlatform::Material, &CMaterial::Name), [](const QString& material) {
         return CChangeMaterialAction{GetPlatform(), material};
       });
   form.Add("Lot Number:", new CEditCtrl({.CueBanner = "Enter a material lot number here..."}),
-           Via(c_PLATFORM, &CPlatform::Material, &CMaterial::LotNumber), [](const QString& lotNumber) {
+           Via(c_platform, &CPlatform::Material, &CMaterial::LotNumber), [](const QString& lotNumber) {
              const CPlatform* const platform = State()->GetActivePlatform();
              return CSetMaterialAction{GetPlatform(), platform ? platform->Material.Name.Get() : QString(), lotNumber};
            });

@@ -8,7 +8,7 @@ const Settings::SProductInformation& CApplicationSettings::GetProductInformation
   static const Settings::SProductInformation information = {
       .name = "Vantrel Builder",
       .shortName = "VNBuilder",
-      .version = QVersionNumber::fromString(QString(c_PRODUCT_VERSION)),
+      .version = QVersionNumber::fromString(QString(c_productVersion)),
       .number = 67402,
       .stage = Settings::EReleaseStage::Release};
   return information;

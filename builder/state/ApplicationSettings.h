@@ -2,7 +2,7 @@
 
 #include "foundation/base/ApplicationSettings.h"
 
-inline constexpr char c_PRODUCT_VERSION[] = "6.0.4";
+inline constexpr char c_productVersion[] = "6.0.4";
 
 /// What the libraries ask about the running application, from any thread. Start-up hands one to
 /// Settings::SetApplicationSettings.

@@ -15,13 +15,13 @@ struct SModelType {
   const char* exampleStem;
   bool hasBuildTemplate;
 };
-constexpr SModelType c_MODEL_TYPES[] = {
+constexpr SModelType c_modelTypes[] = {
     {"Casts", "Cast", true}, {"In Ear Monitorings", "InEarMonitoring", false}, {"ITEs", "ITE", false},
     {"Molds", "Mold", true}, {"Noise Protections", "NoiseProtection", false},  {"RICs", "RIC", true}};
 
 bool HasDataDirectoryName(const QString& path) {
   const KvFileSystem::SPathParts parts = KvFileSystem::SplitPath(path);
-  return QDir::isAbsolutePath(path) && path == parts.folder + c_DATA_DIRECTORY_NAME && QDir(parts.folder).exists();
+  return QDir::isAbsolutePath(path) && path == parts.folder + c_dataDirectoryName && QDir(parts.folder).exists();
 }
 
 /// Makes a folder for a location that is not set yet.
@@ -46,12 +46,12 @@ void CopyExamples(const char* stem, const QString& target) {
 /// The folders where designed models arrive, with examples to try.
 void CreateModelDirectories(CPreferences& preferences, const QString& folder) {
   preferences.GetOrAddModelDirectory(folder, "{{*}}", GetDefaultPresetName());
-  for (const SModelType& type : c_MODEL_TYPES) {
+  for (const SModelType& type : c_modelTypes) {
     const QString location = folder + "/" + type.folder;
     QDir().mkpath(location);
     preferences.GetOrAddModelDirectory(location, "{{*}}", type.folder);
   }
-  for (const SModelType& type : c_MODEL_TYPES) {
+  for (const SModelType& type : c_modelTypes) {
     const QString location = folder + "/Tests & Examples/" + type.folder;
     QDir().mkpath(location);
     CopyExamples(type.exampleStem, location);
@@ -63,7 +63,7 @@ void CreateModelDirectories(CPreferences& preferences, const QString& folder) {
 
 /// Leaves templates alone that the operator has already.
 void CreateBuildTemplates(CPreferences& preferences) {
-  for (const SModelType& type : c_MODEL_TYPES) {
+  for (const SModelType& type : c_modelTypes) {
     if (!type.hasBuildTemplate || std::as_const(preferences).FindBuildTemplate(type.folder)) continue;
     CBuildTemplate& buildTemplate = preferences.GetOrAddBuildTemplate(type.folder);
     buildTemplate.DefaultPrinter = preferences.DefaultPrinter.Get();

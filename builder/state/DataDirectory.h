@@ -11,7 +11,7 @@ QString GetPlatformCounterFilePath(const QString& dataPath);
 QString GetModelingOutputFolder(const QString& dataPath);
 
 /// The name that every data directory has.
-inline constexpr char c_DATA_DIRECTORY_NAME[] = "Vantrel System";
+inline constexpr char c_dataDirectoryName[] = "Vantrel System";
 /// An absolute path with that name below an existing folder, and with preferences in it.
 bool IsUsableDataDirectory(const QString& path);
 /// The same without preferences in it; it need not exist.

@@ -9,12 +9,12 @@
 
 namespace {
 
-constexpr std::array<char, 16> c_SIGNATURE = {"VNB:PLATFORM"};  // filled up with zeros
+constexpr std::array<char, 16> c_signature = {"VNB:PLATFORM"};  // filled up with zeros
 
 }  // namespace
 
 void CPlatform::WriteFile(QIODevice& file) const {
-  CbStreamWriteBinary(file).WriteBuffer(c_SIGNATURE.data(), c_SIGNATURE.size());
+  CbStreamWriteBinary(file).WriteBuffer(c_signature.data(), c_signature.size());
   CbDeflateDevice deflate(file);
   CbStreamWriteBinary stream(deflate);
   stream.WriteVersion(3);
@@ -33,7 +33,7 @@ void CPlatform::WriteFile(QIODevice& file) const {
 void CPlatform::ReadFile(QIODevice& file) {
   std::array<char, 16> signature;
   CbStreamReadBinary(file).ReadBuffer(signature.data(), signature.size());
-  if (signature != c_SIGNATURE) throw CbException("This is no platform document.");
+  if (signature != c_signature) throw CbException("This is no platform document.");
 
   CbInflateDevice inflate(file);
   CbStreamReadBinary stream(inflate);

@@ -11,13 +11,13 @@
 
 namespace {
 
-constexpr std::array<char, 16> c_SIGNATURE = {"VNB:PREFERENCES"};
-constexpr uint32_t c_VERSION = 17;
+constexpr std::array<char, 16> c_signature = {"VNB:PREFERENCES"};
+constexpr uint32_t c_version = 17;
 
 void CheckSignature(QIODevice& file) {
   std::array<char, 16> signature;
   CbStreamReadBinary(file).ReadBuffer(signature.data(), signature.size());
-  if (signature != c_SIGNATURE) throw CbExceptionStream("This is no preferences file.");
+  if (signature != c_signature) throw CbExceptionStream("This is no preferences file.");
 }
 
 /// The version of the application that wrote the file.
@@ -28,11 +28,11 @@ QString ReadApplicationVersion(CbStreamReadBinary& stream, uint32_t version) {
 }  // namespace
 
 void CPreferences::WriteFile(QIODevice& file) const {
-  CbStreamWriteBinary(file).WriteBuffer(c_SIGNATURE.data(), c_SIGNATURE.size());
+  CbStreamWriteBinary(file).WriteBuffer(c_signature.data(), c_signature.size());
   CbDeflateDevice deflate(file);
   CbStreamWriteBinary stream(deflate);
-  stream.WriteVersion(c_VERSION);
-  stream.Write(QString(c_PRODUCT_VERSION));
+  stream.WriteVersion(c_version);
+  stream.Write(QString(c_productVersion));
   WriteElements(stream, ModelDirectories);
   stream.Write(DefaultPrinter.Get());
   stream.Write(PlatformNamePattern.Get());
@@ -56,7 +56,7 @@ void CPreferences::ReadFile(QIODevice& file) {
   CheckSignature(file);
   CbInflateDevice inflate(file);
   CbStreamReadBinary stream(inflate);
-  const uint32_t version = stream.ReadAndCompareVersion(c_VERSION);
+  const uint32_t version = stream.ReadAndCompareVersion(c_version);
   ReadApplicationVersion(stream, version);
   ReadElements(stream, ModelDirectories);
   if (version <= 7) {
@@ -101,8 +101,8 @@ void CPreferences::ArchiveFile(const QString& path) {
   CheckSignature(file);
   CbInflateDevice inflate(file);
   CbStreamReadBinary stream(inflate);
-  const QString writer = ReadApplicationVersion(stream, stream.ReadAndCompareVersion(c_VERSION));
-  if (writer == c_PRODUCT_VERSION) return;
+  const QString writer = ReadApplicationVersion(stream, stream.ReadAndCompareVersion(c_version));
+  if (writer == c_productVersion) return;
   const KvFileSystem::SPathParts parts = KvFileSystem::SplitPath(path);
   const QString time = QLocale::c().toString(QDateTime::currentDateTime(), "yyyy-MM-dd_HHmmss");
   const QString archive = Text("%s%s_v%s_archived_%s.%s", parts.folder, parts.title, writer, time, parts.extension);

@@ -17,7 +17,7 @@ struct SPredefinedPrinter {
   bool addColumnsInBetween;
 };
 
-constexpr SPredefinedPrinter c_PRINTERS[] = {
+constexpr SPredefinedPrinter c_printers[] = {
     {"Asiga", "MAX", 119, 67, 75, EBaseLayer::Solid, "p: Hex_HA60.stl", 4, 0, true},
     {"Asiga", "MAX LCD", 121, 68, 76, EBaseLayer::Solid, "p: Hex_HA60.stl", 4, 0, true},
     {"Asiga", "MAX Mini", 51, 32, 75, EBaseLayer::Solid, "p: Hex_Pico.stl", 2, 2, true},
@@ -134,7 +134,7 @@ void SetLayers(CPrinter& printer, const SPredefinedPrinter& row) {
 }  // namespace
 
 void FillPredefinedPrinterTable(CPreferences& preferences) {
-  for (const SPredefinedPrinter& row : c_PRINTERS) {
+  for (const SPredefinedPrinter& row : c_printers) {
     CPrinter& printer = AddPredefinedPrinter(preferences, row.maker, row.model);
     SetBuildVolume(printer, row.width, row.depth, row.height);
     SetLayers(printer, row);

@@ -10,8 +10,8 @@
 
 namespace {
 
-const char c_NEWER_VERSION[] = "The file was created by a newer, incompatible version of the application.";
-const char c_INVALID_CONTENT[] = "The content of the file is invalid.";
+const char c_newerVersion[] = "The file was created by a newer, incompatible version of the application.";
+const char c_invalidContent[] = "The content of the file is invalid.";
 
 /// @return false with the reason in `error`
 bool ReadFrom(const QString& path, const std::function<void(QIODevice&)>& read, QString& error) {
@@ -21,9 +21,9 @@ bool ReadFrom(const QString& path, const std::function<void(QIODevice&)>& read, 
     if (!file.open(QIODevice::ReadOnly)) throw CbExceptionStream(file.errorString());
     read(file);
   } catch (const CbExceptionWrongFileVersion&) {
-    error = c_NEWER_VERSION;
+    error = c_newerVersion;
   } catch (const std::exception& failure) {
-    error = Text("%s\n%s", c_INVALID_CONTENT, GetReason(failure));
+    error = Text("%s\n%s", c_invalidContent, GetReason(failure));
   }
   return error.isEmpty();
 }

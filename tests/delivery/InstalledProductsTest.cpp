@@ -63,7 +63,7 @@ class InstalledProducts : public testing::Test {
   /// What the first start leaves behind: a data directory with preferences and a printer.
   void PrepareHomeFolder() const {
     CVNBState state;
-    state.Registry.DataPath = Path(c_DATA_DIRECTORY_NAME);
+    state.Registry.DataPath = Path(c_dataDirectoryName);
     state.Registry.LocalSettings.Modify().Set(VNB::LocalSettings::InputSupport::SpaceballEnabled, false);
     state.StoreRegistry();
     FillPredefinedPrinterTable(state.Preferences);
