@@ -12,6 +12,7 @@
 #include "view3d/lines/LineWidthManager.h"
 #include "view3d/lines/PickInfoPolyline.h"
 #include "view3d/lines/PolylineObject.h"
+#include "view3d/render/TransparencyManager.h"
 
 namespace {
 
@@ -111,6 +112,15 @@ TEST_P(Tubes, ShowDotsThatFollowTheMultiplier) {
   EXPECT_TRUE(isRed(getColor(across * 1.3f + CbVector3f{0, 0, -4})));
   line.RemoveAllHighlightedDots();
   EXPECT_EQ(getColor(across * 0.8f + CbVector3f{0, 0, -4}), QColor(Qt::white));
+}
+
+TEST_P(Tubes, AreTranslucentUnderEveryRenderer) {
+  SetColor(AddTube({-6, 6}), 0, {0x800000FF});
+  using enum KvTransparencyManager::ETransparencyRenderer;
+  for (const auto renderer : {None, WeightedAverage, DepthPeelingMRT, DepthPeelingSRT, LinkedLists}) {
+    scene_.GetSceneGraph().GetTransparencyManager()->SetTransparencyRenderer(renderer);
+    EXPECT_NEAR(qRed(scene_.Draw().pixel(GetPixel({}))), 127, 2) << static_cast<int>(renderer);
+  }
 }
 
 TEST_P(Tubes, MoveInDepthByTheirShift) {

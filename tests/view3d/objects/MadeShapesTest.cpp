@@ -7,6 +7,7 @@
 #include "tests/support/Meshes.h"
 #include "tests/support/Stored.h"
 #include "tests/view3d/PlacedScene.h"
+#include "view3d/mesh/MeshOperatorNormal.h"
 #include "view3d/objects/PickInfoTriangulation.h"
 #include "view3d/objects/PrimitiveObject.h"
 #include "view3d/objects/TetrahedralizationObject.h"
@@ -68,6 +69,15 @@ TEST(PrimitiveObject, ShadesFacesFlatAndRoundSidesSmooth) {
     EXPECT_NEAR(getLeastCosine(type), 1, 1e-5f);
   }
   EXPECT_NEAR(getLeastCosine(EPrimitiveType::Cylinder), std::cos(c_pi / 8), 0.07f);
+}
+
+TEST(TriangulationObject, HandsNormalSettingsToItsOperatorsAtOnce) {
+  KvTriangulationObject object;
+  const auto& normals = dynamic_cast<KvMeshOperatorNormal&>(*object.FindMeshOperator(KvMeshOperatorNormal::RTTI));
+  object.SetSmoothNormalsIterations(3);
+  EXPECT_EQ(normals.GetSmoothNormalsIterations(), 3u);
+  object.SetFlatNormals(true);
+  EXPECT_TRUE(normals.GetFlatNormals());
 }
 
 class MadeShapes : public CPlacedScene {};

@@ -11,6 +11,7 @@
 #include "view3d/effects/PropertyPhongSurfel.h"
 #include "view3d/objects/PointCloudObject.h"
 #include "view3d/objects/SurfelCollectionObject.h"
+#include "view3d/render/TransparencyManager.h"
 #include "view3d/scenegraph/LightObject.h"
 
 namespace {
@@ -160,6 +161,18 @@ TEST_P(Points, SurfelsWithoutNormalsFaceTheViewerInTheirColors) {
   Frame(5);
   const float radius = 2 / GetCamera().GetPixelSize();
   EXPECT_NEAR(CountPixels(scene_.Draw(), KvColorRGBA::c_INDIGO) / (c_pi * radius * radius), 1, 0.03f);
+}
+
+TEST_P(Points, SurfelsAreTranslucentUnderEveryRenderer) {
+  AddSurfels(MakeCollection({}, {{.position = {}}, {.position = {0, 0, 1}}}), MakeUnlitProperty({0x800000FF}));
+  Frame(5, {0, 0, 1});
+  using enum KvTransparencyManager::ETransparencyRenderer;
+  for (const auto renderer : {None, WeightedAverage, DepthPeelingMRT, DepthPeelingSRT, LinkedLists}) {
+    scene_.GetSceneGraph().GetTransparencyManager()->SetTransparencyRenderer(renderer);
+    const QImage picture = scene_.Draw();
+    EXPECT_NEAR(qRed(picture.pixel(80, 60)), 63, 2) << static_cast<int>(renderer);
+    EXPECT_EQ(qRed(picture.pixel(GetPixel({1.8f, 1.8f, 0}))), 255) << "beside the discs";
+  }
 }
 
 TEST_P(Points, DenseSurfelsLookLikeTheirSurface) { ExpectBallLikeMesh<KvEffectPhongSurfel>(); }
