@@ -147,7 +147,7 @@ void WriteModules(CDumpFile& dump) {
 }
 
 /// The registers and the exception's text stay out: either may hold a patient's name.
-void WriteDump(int signal, const siginfo_t& information) {
+void WriteCrashDump(int signal, const siginfo_t& information) {
   CDumpFile dump(prepared.load()->dumpPath.c_str());
   dump << "signal: SIG" << sigabbrev_np(signal) << "\n";
   const bool isFault = information.si_code > 0;  // not sent by a process
@@ -176,7 +176,7 @@ void OnCrash(int signal, siginfo_t* information, void*) {
   if (getpid() == prepared.load()->process) {   // not in a child that is about to become another program
     while (isCrashing.test_and_set()) pause();  // another thread came first, and ends the process
     alarm(c_secondsForDump);                    // ends it if walking a damaged stack hangs
-    WriteDump(signal, *information);
+    WriteCrashDump(signal, *information);
     StartReporter(*prepared);
   }
   std::signal(signal, SIG_DFL);

@@ -48,7 +48,7 @@ SCrashDumpPaths GetCrashDumpPaths() {
   return {.Mini = stem + "_minidump.dmp", .Full = stem + "_fulldump.dmp"};
 }
 
-void ReportCrash(const SErrorReportingOptions& options, const QString& dumpPath) {
+void ShowErrorReportingDialog(const SErrorReportingOptions& options, const QString& dumpPath) {
   const auto claim = Claim(dumpPath);
   bool isToBeSent = false;
   try {

@@ -6,7 +6,7 @@
 // What happens after a crash:
 //
 // 1. The crashed process writes "VNBuilder.exe.<process id>.dmp" and starts the program anew (CrashHandler.h).
-// 2. That process only calls `ReportCrash`. Once the operator has answered, the dump is "VNBuilder_minidump.dmp".
+// 2. That process only calls `ShowErrorReportingDialog`. After the answer the dump is "VNBuilder_minidump.dmp".
 // 3. A dump that nobody was asked about keeps its first name, and `ReportPendingCrashDumps` finds it at the next start.
 //
 // Nothing is sent without the operator's yes.
@@ -19,7 +19,7 @@ void InstallErrorReporting();
 SCrashDumpPaths GetCrashDumpPaths();
 
 /// Asks about the crash that has just happened.
-void ReportCrash(const SErrorReportingOptions& options, const QString& dumpPath);
+void ShowErrorReportingDialog(const SErrorReportingOptions& options, const QString& dumpPath);
 /// Asks about one dump of an earlier run, if there is any, and deletes it.
 void ReportPendingCrashDumps(SErrorReportingOptions options);
 

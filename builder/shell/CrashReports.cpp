@@ -38,6 +38,6 @@ int RunCrashReporter(int count, char** arguments, const QString& dumpPath) {
   const QApplication qt(count, arguments);
   const CVNBApplication application;  // never started, so it reads no preferences
   if (!HasDisplay()) return EXIT_FAILURE;
-  ReportCrash(MakeOptions(), dumpPath);
+  ShowErrorReportingDialog(MakeOptions(), dumpPath);
   return EXIT_SUCCESS;
 }

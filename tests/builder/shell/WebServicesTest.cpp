@@ -139,7 +139,7 @@ TEST(UpdateData, IsWrittenAsItIsRead) {
 
 TEST_F(WebServices, GetACrashReportOnlyAfterAYes) {
   const auto report = [&](const char* button, const QString& service) {
-    return Watch([&] { ReportCrash({.Service = service}, LeaveDump("VNBuilder.exe.1.dmp")); }, button);
+    return Watch([&] { ShowErrorReportingDialog({.Service = service}, LeaveDump("VNBuilder.exe.1.dmp")); }, button);
   };
   EXPECT_THAT(report("Quit application", GetService()), HasSubstr("An unexpected error occurred..."));
   EXPECT_EQ(TakeRequest(), "");
