@@ -33,7 +33,10 @@ constexpr CRectangle c_footer{30, 30, 565, 50};
 constexpr float c_pixelsPerPoint = 2;
 constexpr CVector2 c_label{16, 12};  // room for a model's number in the picture
 constexpr size_t c_cardsInRow = 4;
+constexpr float c_cardWidth = c_firstModelTable.GetWidth() / c_cardsInRow, c_cardBorder = 1;
 constexpr float c_barcodePadding = 12;
+constexpr CVector2 c_cardBarcode{c_cardWidth - 2 * c_cardBorder, 12};
+constexpr const char* c_noBarcodeNote = "(too long for a barcode)";
 
 constexpr CColor3 MakeGrey(int value) {
   const float grey = static_cast<float>(value) / 255;
@@ -51,17 +54,22 @@ void Require(bool done, const char* what) {
   if (!done) throw CbException(std::string("The report cannot show ") + what + ".");
 }
 
-/// Black bars for a place of that width, or nothing when the text is empty or too long for them.
-QImage MakeBarcodeOrBlank(const QString& text, float width) {
-  QImage blank(1, 1, QImage::Format_RGB32);
-  blank.fill(Qt::white);
-  if (text.isEmpty()) return blank;
+CPDF3DHelper::STextConfiguration GetNoteStyle(CVector2 size) { return {.font = {c_regular, 7}, .size = size}; }
+
+/// Black bars for a place of that width, its padding included. Blank for the empty text, null when it is too long.
+QImage MakeBarcodeImage(const QString& text, float placeWidth) {
+  if (text.isEmpty()) {
+    QImage blank(1, 1, QImage::Format_RGB32);
+    blank.fill(Qt::white);
+    return blank;
+  }
+  const float width = placeWidth - 2 * c_barcodePadding;
   try {
     const QImage bars = MakeBarcode(CPDF3DHelper::ToAscii(text));
     // Scanners need ten blank modules beside the bars. The wide bars of a short text need more than the padding.
     constexpr int pixelsPerModule = 4;
     const float modules = static_cast<float>(bars.width()) / pixelsPerModule;
-    const float missing = std::ceil((10 * width - c_barcodePadding * modules) / (width + 2 * c_barcodePadding));
+    const float missing = std::ceil((10 * width - c_barcodePadding * modules) / placeWidth);
     const int margin = std::max(0, static_cast<int>(missing)) * pixelsPerModule;
     // All rows are equal, and the page stretches this one.
     QImage barcode(bars.width() + 2 * margin, 1, QImage::Format_RGB32);
@@ -69,7 +77,7 @@ QImage MakeBarcodeOrBlank(const QString& text, float width) {
     QPainter(&barcode).drawImage(margin, 0, bars);
     return barcode;
   } catch (const CbException&) {
-    return blank;
+    return {};
   }
 }
 
@@ -90,6 +98,7 @@ struct SInfoTable {
 };
 
 constexpr float c_infoGap = 4, c_infoBarcodeHeight = 24, c_smallestInfo = 4;
+constexpr float c_gapAboveBars = 4;  // a part of the barcode's height
 
 SInfoTable LayoutInfoTable(std::vector<TInfoRow>& rows) {
   SInfoTable table;
@@ -315,12 +324,13 @@ void CPDF3DReporter::WriteInfoTable(const CLayer& layer) {
   const SInfoTable table = FitInfoTable(rows);
   for (const auto& [box, position] : table.texts) CPDF3DHelper::DrawTextBox(*page_->AddContent(), box, 0, position);
 
-  const float width = c_infoTable.GetWidth();
+  const CVector2 size{c_infoTable.GetWidth(), c_infoBarcodeHeight}, place{c_infoTable.GetLeft(), table.barcodeBottom};
   const QString pattern = preferences_.FileAndDirectorySettings->Get(Content::PlatformBarcodePattern);
-  const QString barcode = platform_.Name->isEmpty() ? "" : Expand(pattern, getCommonValues());
-  bindImage("Barcode", MakeBarcodeOrBlank(barcode, width - 2 * c_barcodePadding));
-  drawImage("Barcode", {width, c_infoBarcodeHeight}, {c_barcodePadding, 0, c_barcodePadding, 0},
-            {c_infoTable.GetLeft(), table.barcodeBottom});
+  const QString text = platform_.Name->isEmpty() ? "" : Expand(pattern, getCommonValues());
+  const QImage barcode = MakeBarcodeImage(text, size.GetX());
+  if (barcode.isNull()) return drawText(GetNoteStyle(size), c_noBarcodeNote, place);
+  bindImage("Barcode", barcode);
+  drawImage("Barcode", size, {c_barcodePadding, 0, c_barcodePadding, c_gapAboveBars}, place);
 }
 
 // Model cards
@@ -336,9 +346,10 @@ std::vector<CPDF3DReporter::SCard> CPDF3DReporter::makeCards(const CReport3DScen
 CPDF3DReporter::SCard CPDF3DReporter::makeCard(const CModel& model, size_t position) const {
   const QString path = KvFileSystem::FromForeign(model.FilePath), title = KvFileSystem::SplitPath(path).title;
   const size_t index = position + 1;
+  const auto makeBarcode = [](const QString& text) { return MakeBarcodeImage(text, c_cardBarcode.GetX()); };
   const auto invalid = [&](const char* what) {
-    return SCard{position, QString::number(index), Text("Invalid model %s!\n%s", what, path.section('/', -1)), "",
-                 Text("%010u", index)};
+    return SCard{position, QString::number(index), Text("Invalid model %s!\n%s", what, path.section('/', -1)),
+                 makeBarcode(""), Text("%010u", index)};
   };
   const CModelDirectory* directory = preferences_.FindModelDirectoryOfFile(model.FilePath);
   if (!directory) return invalid("directory");
@@ -356,37 +367,40 @@ CPDF3DReporter::SCard CPDF3DReporter::makeCard(const CModel& model, size_t posit
   const auto withLineBreaks = [](QString text) { return text.replace("\\n", "\n"); };
   return {position, Expand(withLineBreaks(settings.Get(Content::ModelTitlePattern)), values),
           Expand(withLineBreaks(settings.Get(Content::ModelDescriptionPattern)), values),
-          Expand(settings.Get(Content::ModelBarcodePattern), values),
+          makeBarcode(Expand(settings.Get(Content::ModelBarcodePattern), values)),
           Expand(settings.Get(Content::ModelSortingPattern), values)};
 }
 
 size_t CPDF3DReporter::WriteModelTable(std::span<const SCard> cards, const CRectangle& area) {
-  const float width = area.GetWidth(), cardWidth = width / c_cardsInRow;
   const CPDF3DHelper::STextConfiguration title{.font = {c_bold, 9}, .fill = true, .fillColour = c_lightGrey};
   const CPDF3DHelper::STextConfiguration description{.font = {c_regular, 9}};
   const CPDF3DHelper::SImageConfiguration barcode{.padding = {c_barcodePadding, 0, c_barcodePadding, 0},
-                                                  .size = {cardWidth, 12}};
+                                                  .size = c_cardBarcode};
   const CPDF3DHelper::STableCellConfiguration cell{
-      .padding = {0, 4, 0, 0}, .alignment = CPDF3DHelper::TopLeft, .borderWidth = 1};
+      .padding = {0, 4, 0, 0}, .alignment = CPDF3DHelper::TopLeft, .borderWidth = c_cardBorder};
   const auto getImageName = [](const SCard& card) { return "Barcode_" + std::to_string(card.position); };
 
   std::vector<std::vector<CPDF3DHelper::STableCellContent>> rows;
   for (size_t i = 0; i < cards.size(); ++i) {
     if (i % c_cardsInRow == 0) rows.emplace_back();
-    rows.back().push_back({{{cards[i].title, title}, {cards[i].description, description}},
-                           CPDF3DHelper::SImageContent{getImageName(cards[i]), barcode},
-                           cell});
+    const SCard& card = cards[i];
+    CPDF3DHelper::STableCellContent content{{{card.title, title}, {card.description, description}}, {}, cell};
+    if (card.barcode.isNull())
+      content.texts.push_back({c_noBarcodeNote, GetNoteStyle(c_cardBarcode)});
+    else
+      content.image = CPDF3DHelper::SImageContent{getImageName(card), barcode};
+    rows.back().push_back(std::move(content));
   }
   if (!rows.empty()) rows.back().resize(c_cardsInRow);
 
-  auto table = CPDF3DHelper::CreateTable({.size = GetSize(area), .columnWidths = std::vector(c_cardsInRow, cardWidth)});
+  auto table =
+      CPDF3DHelper::CreateTable({.size = GetSize(area), .columnWidths = std::vector(c_cardsInRow, c_cardWidth)});
   Require(CPDF3DHelper::LayoutTable(table, {}, rows) &&
               CPDF3DHelper::DrawTable(*page_->AddContent(), table, 0, area.GetLowerLeft()),
           "the models");
   const size_t placed = std::min(cards.size(), table.pages[0].rows.size() * c_cardsInRow);
-  const float barcodeWidth = cardWidth - 2 * cell.borderWidth - 2 * c_barcodePadding;
   for (const SCard& card : cards.first(placed))
-    bindImage(getImageName(card), MakeBarcodeOrBlank(card.barcode, barcodeWidth));
+    if (!card.barcode.isNull()) bindImage(getImageName(card), card.barcode);
   return placed;
 }
 

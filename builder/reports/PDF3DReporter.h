@@ -37,7 +37,9 @@ class CPDF3DReporter {
   /// What the card of a model shows.
   struct SCard {
     size_t position;  // in the layer's picture
-    QString title, description, barcode, sortKey;
+    QString title, description;
+    QImage barcode;  // null when its text is too long
+    QString sortKey;
   };
 
   void WriteLayerPages(const CLayer& layer, CReport3DScene& scene);

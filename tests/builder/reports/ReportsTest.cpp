@@ -244,4 +244,22 @@ TEST(PDFReport, LeavesRoomBesideTheWideBarsOfAShortId) {
   EXPECT_GE(12 + margin * pointsPerPixel, 10 * 4 * pointsPerPixel);
 }
 
+TEST(PDFReport, SaysWhereATextIsTooLongForABarcode) {
+  const auto findNotes = [](const QString& platformName, const QString& modelName) {
+    STestPlatform test;
+    test.platform.Name = platformName;
+    test.AddModel("1R", MakeCube(2), {5, 5, 2});
+    test.AddModel(modelName, MakeCube(2), {15, 5, 2});
+    std::string places;
+    for (const SText& text : FindTexts(WriteReport(test)))
+      if (text.lines.find("too long for a barcode") != std::string::npos) places += IsOnACard(text) ? "card" : "job";
+    return places;
+  };
+  const QString tooLong(70, 'x');
+  EXPECT_EQ(findNotes("Platform 7", "2L"), "");
+  EXPECT_EQ(findNotes("", "2L"), "");
+  EXPECT_EQ(findNotes(tooLong, "2L"), "job");
+  EXPECT_EQ(findNotes("Platform 7", tooLong + "L"), "card");
+}
+
 }  // namespace
