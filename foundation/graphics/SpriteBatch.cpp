@@ -6,6 +6,7 @@
 #include <QPainter>
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <optional>
 #include <vector>
 
@@ -101,7 +102,6 @@ CbVector2f CSpriteTransformation::Transform(CbVector2f p) const {
 
 struct CSpriteBatch::SImplementation {
   struct SText {
-    QString text;
     CTextFormatDesc format;
     uint32_t alignment;
     CbVector2f size;
@@ -120,7 +120,7 @@ struct CSpriteBatch::SImplementation {
   CDevice* device = nullptr;  // between Begin and End
   std::shared_ptr<CEffect> effect;
   std::shared_ptr<CBuffer> vertices;
-  std::vector<SText> texts;
+  std::multimap<QString, SText> texts;
   uint32_t round = 0;
   std::optional<SStates> saved;
 };
@@ -154,7 +154,7 @@ void CSpriteBatch::End() {
   device.SetBlend(saved->blend);
   device.SetDepthStencil(saved->depthStencil, saved->stencilReference);
   ++impl_->round;
-  std::erase_if(impl_->texts, [&](const auto& text) { return impl_->round - text.lastRound > c_roundsKept; });
+  std::erase_if(impl_->texts, [&](const auto& text) { return impl_->round - text.second.lastRound > c_roundsKept; });
 }
 
 CbVector2f CSpriteBatch::Measure(const QString& text, const CTextFormatDesc& format) {
@@ -165,18 +165,17 @@ CbVector2f CSpriteBatch::Measure(const QString& text, const CTextFormatDesc& for
 const CSpriteBatch::SImplementation::SText& CSpriteBatch::SImplementation::GetText(const QString& text,
                                                                                    const CTextFormatDesc& format,
                                                                                    uint32_t alignment) {
-  const auto known = std::ranges::find_if(texts, [&](const SText& candidate) {
-    return candidate.text == text && candidate.format == format && candidate.alignment == alignment;
-  });
-  if (known != texts.end()) {
-    known->lastRound = round;
-    return *known;
+  for (auto [entry, end] = texts.equal_range(text); entry != end; ++entry) {
+    SText& known = entry->second;
+    if (known.format != format || known.alignment != alignment) continue;
+    known.lastRound = round;
+    return known;
   }
   const QFont font = MakeFont(format);
   const SMeasuredText measured(text, font);
   const CbVector2f size{float(std::ceil(measured.width)), float(std::ceil(measured.height))};
-  texts.push_back({text, format, alignment, size, device->CreateTexture(PaintText(measured, font, alignment)), round});
-  return texts.back();
+  const auto texture = device->CreateTexture(PaintText(measured, font, alignment));
+  return texts.emplace(text, SText{format, alignment, size, texture, round})->second;
 }
 
 void CSpriteBatch::DrawText(const QString& text, const KvRect& rectangle, ETextAlignment alignment, KvColorRGBA color,

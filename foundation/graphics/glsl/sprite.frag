@@ -5,4 +5,7 @@ layout(location = 0) out vec4 target;
 
 uniform sampler2D tex;
 
-void main() { target = color * texture(tex, texCoord); }
+void main() {
+  target = color * texture(tex, texCoord);
+  if (target.a < 0.5 / 255.0) discard;  // what cannot be seen writes no depth either
+}
