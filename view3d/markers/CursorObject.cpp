@@ -1,0 +1,5 @@
+#include "view3d/markers/CursorObject.h"
+
+const CbRTTI KvCursorObject::RTTI{"KvCursorObject", {&KvPrimitiveObject::RTTI}};
+
+KvCursorObject::KvCursorObject() : KvPrimitiveObject(EPrimitiveType::Sphere) { SetName("cursor object"); }

@@ -1,0 +1,28 @@
+#include "view3d/markers/PixelFrame.h"
+
+#include "foundation/graphics/Device.h"
+#include "view3d/cameras/CameraObject.h"
+
+using Graphics::ETransform;
+
+const KvCamera* GetActiveCamera(const KvSceneObject& object) {
+  const KvCameraObject* const camera = object.GetSceneGraph()->GetActiveCameraObject();
+  return camera ? &camera->GetCamera() : nullptr;
+}
+
+CPixelFrame::CPixelFrame(Graphics::CDevice& device, KvSceneGraph& graph, const KvCamera& camera)
+    : snapshot_(device), graph_(graph), camera_(camera) {
+  const CbVector2f half = GetHalfSize();
+  device.SetTransform(ETransform::World, {});
+  device.SetTransform(ETransform::View, {});
+  device.SetTransform(ETransform::Projection, CbMatrix4Rf::CreateScaling({1 / half.x, 1 / half.y, 1}));
+  graph_.PushWorldMatrix({});
+}
+
+CPixelFrame::~CPixelFrame() { graph_.PopMatrix(); }
+
+CbVector2f CPixelFrame::Project(const CbVector3f& world) const {
+  CbVector3f pixel;
+  camera_.GetDeviceCoordinates(world, pixel);
+  return {pixel.x - GetHalfSize().x, GetHalfSize().y - pixel.y};
+}
