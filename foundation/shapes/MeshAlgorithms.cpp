@@ -203,6 +203,14 @@ void IdentifyNormalSets(CTriangulation& mesh, float angle) {
     if (sets[t] < 0) flood(t);
 }
 
+float ComputeMeanEdgeLength(const CTriangulation& mesh) {
+  const auto at = mesh.GetPositions();
+  double sum = 0;
+  for (const auto& [a, b, c] : mesh.GetTriangles())
+    sum += (at[b] - at[a]).Length() + (at[c] - at[b]).Length() + (at[a] - at[c]).Length();
+  return mesh.IsEmpty() ? 0 : float(sum / (3.0 * mesh.GetTriangleCount()));
+}
+
 uint32_t CountOpenEdges(const CTriangulation& mesh) { return uint32_t(FindRimEdges(mesh, CAdjacency(mesh)).size()); }
 
 std::vector<uint32_t> FindComponents(const CTriangulation& mesh) {

@@ -59,6 +59,9 @@ void SmoothNormals(const CTriangulation&, std::span<CbVector3f> normals);
 /// Writes the attribute "normalSet": triangles joined by edges that are bent by less than the angle share a number.
 void IdentifyNormalSets(CTriangulation&, float angle = 0.523598776f);
 
+/// Over the three edges of each triangle; 0 without triangles.
+float ComputeMeanEdgeLength(const CTriangulation&);
+
 /// Edges that lack a triangle on one side; 0 for closed solids, also for those that touch along an edge.
 uint32_t CountOpenEdges(const CTriangulation&);
 

@@ -48,6 +48,7 @@ CTriangulation::CTriangulation(const CTriangulation& other)
     : positions_(other.positions_),
       triangles_(other.triangles_),
       attributes_(other.attributes_),
+      parametrization_(other.parametrization_),
       revision_(NextRevision()) {}
 
 CTriangulation::CTriangulation(CTriangulation&& other) noexcept : revision_(NextRevision()) {
@@ -64,6 +65,7 @@ CTriangulation& CTriangulation::operator=(CTriangulation&& other) noexcept {
   positions_ = std::move(other.positions_);
   triangles_ = std::move(other.triangles_);
   attributes_ = std::move(other.attributes_);
+  parametrization_ = std::move(other.parametrization_);
   touch();
   other.Reset();
   return *this;
@@ -127,6 +129,7 @@ void CTriangulation::Reset() {
   positions_.clear();
   triangles_.clear();
   attributes_.clear();
+  parametrization_ = nullptr;
   touch();
 }
 
@@ -144,6 +147,11 @@ void CTriangulation::SetStored(EDomain domain, std::string_view name, bool store
 void CTriangulation::SetAttribute(CAttribute attribute) {
   Remove(attribute.domain, attribute.name);
   addAttribute(std::move(attribute));
+  touch();
+}
+
+void CTriangulation::SetParametrization(std::shared_ptr<const KvParametrizationBase> parametrization) {
+  parametrization_ = std::move(parametrization);
   touch();
 }
 

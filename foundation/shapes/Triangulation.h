@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <string>
 #include <string_view>
@@ -10,6 +11,8 @@
 
 #include "foundation/base/Color.h"
 #include "foundation/math/Vector.h"
+
+class KvParametrizationBase;
 
 namespace Geometry {
 
@@ -121,6 +124,10 @@ class CTriangulation {
   /// Adds or replaces a whole attribute; its column is cut or filled to the length of its domain.
   void SetAttribute(CAttribute);
 
+  /// What the attribute "parameters" means; may be null. Copies share it, and it is not stored.
+  const std::shared_ptr<const KvParametrizationBase>& GetParametrization() const { return parametrization_; }
+  void SetParametrization(std::shared_ptr<const KvParametrizationBase>);
+
   uint64_t GetRevision() const { return revision_; }
 
  private:
@@ -141,6 +148,7 @@ class CTriangulation {
   std::vector<CbVector3f> positions_;
   std::vector<Triangle> triangles_;
   std::vector<CAttribute> attributes_;
+  std::shared_ptr<const KvParametrizationBase> parametrization_;
   uint64_t revision_;
 };
 

@@ -29,6 +29,24 @@ inline Geometry::CTriangulation MakeBox(const CbVector3f& min, const CbVector3f&
            {3, 7, 5}}};
 }
 
+/// Squares of size 1 in z = 0 from the origin on, facing +z. Vertex x + y (count + 1) lies at (x, y).
+inline Geometry::CTriangulation MakeGrid(uint32_t count) {
+  Geometry::CTriangulation grid;
+  for (uint32_t y = 0; y <= count; ++y)
+    for (uint32_t x = 0; x <= count; ++x) {
+      const uint32_t vertex = grid.AddVertex({float(x), float(y), 0}), below = vertex - count - 1;
+      if (x == 0 || y == 0) continue;
+      grid.AddTriangle(below - 1, below, vertex);
+      grid.AddTriangle(below - 1, vertex, vertex - 1);
+    }
+  return grid;
+}
+
+inline CbVector3f GetCentroid(const Geometry::CTriangulation& mesh, uint32_t triangle) {
+  const auto [a, b, c] = mesh.GetTriangles()[triangle];
+  return (mesh.GetPositions()[a] + mesh.GetPositions()[b] + mesh.GetPositions()[c]) / 3;
+}
+
 /// A torus about z around the origin; `wide` steps around the axis, `thin` around the tube.
 inline Geometry::CTriangulation MakeRing(float radius, float tube, uint32_t wide = 48, uint32_t thin = 24) {
   std::vector<CbVector3f> positions;
