@@ -202,8 +202,8 @@ void KvEffectPhongPenetration::drawMarked(Graphics::CDevice& device, KvSceneObje
   KvPropertyPhong marked = property;  // a copy: other objects share the property
   marked.SetColorDiffuse(color_);
   marked.SetColorEmissive(emissive_);
-  marked.SetDiffuseMaterialSource(0);
-  marked.SetEmissiveMaterialSource(0);
+  marked.SetDiffuseMaterialSource(KvPropertyPhong::eDMS_Material);
+  marked.SetEmissiveMaterialSource(KvPropertyPhong::eEMS_Material);
   KvEffectPhong::DrawShader(device, object, attribute, &marked);
 }
 

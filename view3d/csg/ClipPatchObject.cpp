@@ -21,10 +21,10 @@ void IgnoreVertexColors(KvMaterial& material) {
       continue;
     }
     const auto plain = std::make_shared<KvPropertyPhong>(*phong);
-    plain->SetDiffuseMaterialSource(0);
-    plain->SetSpecularMaterialSource(0);
-    plain->SetAmbientMaterialSource(0);
-    plain->SetEmissiveMaterialSource(0);
+    plain->SetDiffuseMaterialSource(KvPropertyPhong::eDMS_Material);
+    plain->SetSpecularMaterialSource(KvPropertyPhong::eSMS_Material);
+    plain->SetAmbientMaterialSource(KvPropertyPhong::eAMS_Material);
+    plain->SetEmissiveMaterialSource(KvPropertyPhong::eEMS_Material);
     material.SetProperty(attribute, plain);
   }
 }

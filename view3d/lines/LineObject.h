@@ -23,6 +23,10 @@ class KvLineObject : public KvSceneObject {
   using SHighlightDot = KvLineObjectMeshRenderer::SHighlightDot;
 
   static constexpr uint32_t c_highlightedAttribute = 1;
+  /// What a new line starts with: its width, the depth band of picking, and the pick tolerance in pixels.
+  static constexpr float sm_fLineWidth = 3;
+  static constexpr float sm_fPickDeltaZ = 20;
+  static constexpr uint32_t sm_dwPickDeltaLine = 5;
   static const CbRTTI RTTI;
 
   KvLineObject();
@@ -127,13 +131,13 @@ class KvLineObject : public KvSceneObject {
   ERenderer rendererKind_ = eR_WideLine;
   std::unique_ptr<KvLineObjectMeshRenderer> renderer_;
   EStyle style_ = eS_Solid;
-  float lineWidth_ = 3;
+  float lineWidth_ = sm_fLineWidth;
   float lineWidthMultiplier_ = 1;
   uint16_t tubeSegments_ = 8;
   float depthShiftNormal_ = 1, depthShiftHighlighted_ = 1;
   float reservedFactor_ = 1;  // stored only
-  uint32_t pickDeltaVertex_ = 0, pickDeltaLine_ = 5;
-  float pickDeltaZ_ = 20;  // within this band of depth the hit that is nearer on the screen wins
+  uint32_t pickDeltaVertex_ = 0, pickDeltaLine_ = sm_dwPickDeltaLine;
+  float pickDeltaZ_ = sm_fPickDeltaZ;  // within this band of depth the hit that is nearer on the screen wins
   float pickDeltaZLine_ = 0;
   bool highlighting_ = false;
   std::vector<SHighlightRegion> regions_;

@@ -21,10 +21,9 @@ std::shared_ptr<KvShaderProperty> MakeSurfelProperty(const KvSurfelCollectionBas
 }
 
 std::shared_ptr<KvShaderProperty> MakeSurfelProperty(const KvSurfelCollectionBase& surfels) {
-  constexpr uint32_t c_emissiveFromVertexColor = 0x100;
   const auto property = std::make_shared<KvPropertyPhongSurfel>();
   IsLit(surfels) ? property->SetDiffuseMaterialSource(KvPropertyPhong::eDMS_VertexColor)
-                 : property->SetEmissiveMaterialSource(c_emissiveFromVertexColor);
+                 : property->SetEmissiveMaterialSource(KvPropertyPhong::eEMS_VertexColor);
   return property;
 }
 

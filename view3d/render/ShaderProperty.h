@@ -50,6 +50,11 @@ class KvPropertyPhong : public KvShaderProperty {
     eDMS_VertexColorAlpha = 4,
     eDMS_VertexColorAlpha2 = 8,
   };
+  /// No effect reads these two; they are only stored.
+  enum ESpecularMaterialSource : uint32_t { eSMS_Material = 0, eSMS_VertexColor = 0x10, eSMS_VertexColor2 = 0x20 };
+  enum EAmbientMaterialSource : uint32_t { eAMS_Material = 0, eAMS_VertexColor = 0x40, eAMS_VertexColor2 = 0x80 };
+  /// With every value but 0, surfels without normals glow in their vertex colours.
+  enum EEmissiveMaterialSource : uint32_t { eEMS_Material = 0, eEMS_VertexColor = 0x100, eEMS_VertexColor2 = 0x200 };
 
   static const CbRTTI RTTI;
 

@@ -156,7 +156,7 @@ TEST_P(Points, SurfelsAreBlackFromBehindAndCanBeLifted) {
 
 TEST_P(Points, SurfelsWithoutNormalsFaceTheViewerInTheirColors) {
   const auto property = std::make_shared<KvPropertyPhongSurfel>();
-  property->SetEmissiveMaterialSource(0x100);
+  property->SetEmissiveMaterialSource(KvPropertyPhong::eEMS_VertexColor);
   AddSurfels(MakeCollection({EAttribute::Color}, {{.position = {}, .color = KvColorRGBA::c_INDIGO}}), property);
   Frame(5);
   const float radius = 2 / GetCamera().GetPixelSize();

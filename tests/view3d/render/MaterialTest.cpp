@@ -155,8 +155,8 @@ TEST(ShaderProperty, ReadsAllItsStoredForms) {
     EXPECT_EQ(property.GetColorAmbient().value, 3u);
     EXPECT_EQ(property.GetColorEmissive().value, 5u);
     EXPECT_EQ(property.GetPower(), 6);
-    EXPECT_EQ(property.GetDiffuseMaterialSource(), 8u);
-    EXPECT_EQ(property.GetSpecularMaterialSource(), 0x10u);
+    EXPECT_EQ(property.GetDiffuseMaterialSource(), KvPropertyPhong::eDMS_VertexColorAlpha2);
+    EXPECT_EQ(property.GetSpecularMaterialSource(), KvPropertyPhong::eSMS_VertexColor);
 
     buffer.buffer().clear();
     buffer.seek(0);
