@@ -160,8 +160,8 @@ void KvEffectPhongPenetration::DrawShader(Graphics::CDevice& device, KvSceneObje
   enableRenderStates(device, states, 0, EStep::DrawObject);
   draw(mode_ == EPenetrationMode::Outside);
 
-  // Count the volumes' faces behind the object: behind a point inside lies one back face more than front faces.
-  // Counting those in front of it would fail with the eye inside a volume.
+  // Count the volumes' faces. A point inside has one front face more than back faces before it, and one back face more
+  // than front faces behind it.
   object->EndDraw(device);
   {
     const auto begin = qScopeGuard([&] { object->BeginDraw(device); });
@@ -172,8 +172,13 @@ void KvEffectPhongPenetration::DrawShader(Graphics::CDevice& device, KvSceneObje
     Graphics::CDepthStencilStateDesc& count = counting.GetDepthStencilState();
     count.SetDepthWrite(false);
     count.SetDepthFunc(EComparisonFunction::LessEqual);
-    count.SetFrontFace({.depthFail = EStencilOperation::Decrement});
-    count.SetBackFace({.depthFail = EStencilOperation::Increment});
+    if (stencilMode_ == EStencilMode::DepthPass) {
+      count.SetFrontFace({.pass = EStencilOperation::Increment});
+      count.SetBackFace({.pass = EStencilOperation::Decrement});
+    } else {
+      count.SetFrontFace({.depthFail = EStencilOperation::Decrement});
+      count.SetBackFace({.depthFail = EStencilOperation::Increment});
+    }
     enableRenderStates(device, counting, 0, EStep::CountVolumes);
     drawPenetratingObjects(device);
   }

@@ -19,7 +19,11 @@ class KvEffectPhongPenetration : public KvEffectPhong {
   /// The numbers of the modes: 0 draws the object as it is and its inner parts in the penetration colour, 1 draws all
   /// in the penetration colour and its inner parts as they are.
   enum class EPenetrationMode : uint32_t { Inside = 0, Outside = 1 };
-  enum class EStencilMode : uint32_t { DepthPass = 0, DepthFail = 1 };
+  /// Which faces of the volumes the stencil counts. The results differ only for open surfaces, and with the eye inside.
+  enum class EStencilMode : uint32_t {
+    DepthPass = 0,  ///< those in front of the object: needs no far side, but is wrong with the eye inside a volume
+    DepthFail = 1,  ///< those behind it: needs no near side; the default
+  };
 
   static const CbRTTI RTTI;
 
@@ -44,8 +48,7 @@ class KvEffectPhongPenetration : public KvEffectPhong {
   void SetPenetrationColor(KvColorRGBA color) { color_ = color; }
   void SetPenetrationColorEmissive(KvColorRGBA color) { emissive_ = color; }
   void SetPenetrationMode(EPenetrationMode mode) { mode_ = mode; }
-  /// Both count alike: only counting where the depth test fails also works with the camera inside a volume.
-  void SetStencilMode(EStencilMode /*mode*/) {}
+  void SetStencilMode(EStencilMode mode) { stencilMode_ = mode; }
   /// Whether transparent objects are drawn without any marks. One that crosses a volume's surface never has any under
   /// the weighted-average and linked-list renderers, which do not draw its layers one by one.
   void SetIgnorePenetrationTransparentMode(bool ignore) { ignoreTransparent_ = ignore; }
@@ -92,5 +95,6 @@ class KvEffectPhongPenetration : public KvEffectPhong {
   std::vector<SVolume> penetrating_;
   KvEffectPhong* additionalEffect_ = nullptr;
   EPenetrationMode mode_ = EPenetrationMode::Inside;
+  EStencilMode stencilMode_ = EStencilMode::DepthFail;
   bool ignoreTransparent_ = false;
 };

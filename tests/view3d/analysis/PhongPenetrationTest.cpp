@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "foundation/shapes/MeshAlgorithms.h"
 #include "foundation/shapes/Primitive.h"
 #include "tests/support/Meshes.h"
@@ -62,6 +64,35 @@ TEST_F(PhongPenetrationTest, MarksWhatItsModeSays) {
       const QImage picture = scene.Draw();
       EXPECT_EQ(GetLook(picture, 35), c.left);
       EXPECT_EQ(GetLook(picture, 45), c.right);
+    }
+  }
+}
+
+TEST_F(PhongPenetrationTest, StencilModeChoosesTheFacesThatAreCounted) {
+  using EStencilMode = KvEffectPhongPenetration::EStencilMode;
+  const struct {
+    const char* name;
+    float removedZ;  // the box loses its face at this height
+    ELook depthPass, depthFail;
+  } cases[] = {{"closed", 0, Marked, Marked}, {"no bottom", -3, Marked, Own}, {"no top", 3, Own, Marked}};
+  volume.SetTranslation({-3, 0, 0});  // around the left half of the ball
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const auto box = std::make_shared<Geometry::CTriangulation>(TestMeshes::MakeBox({-3, -3, -3}, {3, 3, 3}));
+    std::vector<bool> removed;
+    for (const auto& corners : box->GetTriangles()) {
+      removed.push_back(
+          std::ranges::all_of(corners, [&](uint32_t i) { return box->GetPositions()[i].z == c.removedZ; }));
+    }
+    box->RemoveTriangles(removed);
+    volume.SetData(box);
+    volume.Update();
+    for (const auto& [mode, look] :
+         {std::pair{EStencilMode::DepthPass, c.depthPass}, {EStencilMode::DepthFail, c.depthFail}}) {
+      effect.SetStencilMode(mode);
+      const QImage picture = scene.Draw();
+      EXPECT_EQ(GetLook(picture, 35), look) << int(mode);
+      EXPECT_EQ(GetLook(picture, 45), Own) << int(mode);
     }
   }
 }
