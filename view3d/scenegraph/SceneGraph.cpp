@@ -66,6 +66,7 @@ void KvSceneGraph::Reset() {
   transparencyManager_->SetTransparencyRenderer(renderer);
   makeDefaultShader();
   makeTrackBallObject();
+  if (timer_) timer_->Restart();
 }
 
 KvSceneObject* KvSceneGraph::GetObject(const QString& name, KvSceneObject* after) { return find(name, after); }

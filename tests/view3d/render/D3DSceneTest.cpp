@@ -5,6 +5,7 @@
 
 #include <QFile>
 #include <QTemporaryDir>
+#include <chrono>
 #include <csignal>
 #include <fstream>
 #include <thread>
@@ -143,6 +144,16 @@ TEST(Scene, ADerivedSceneCanBringItsOwnDeviceAndDepthBuffer) {
   scene.Destroy();
   EXPECT_FALSE(scene.GetDepthStencil());
   EXPECT_THROW(scene.GetSceneGraph().GetTimer(), CbException);
+}
+
+TEST(Scene, ResettingTheGraphRestartsItsTimer) {
+  KvD3DScene scene(std::make_unique<IMessageDisplayer>(), "Scene");
+  ASSERT_TRUE(scene.Create(1, 1));
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  const auto beforeReset = std::chrono::steady_clock::now();
+  scene.GetSceneGraph().Reset();
+  const double elapsed = scene.GetSceneGraph().GetTimer().GetElapsedSeconds();
+  EXPECT_LE(elapsed, std::chrono::duration<double>(std::chrono::steady_clock::now() - beforeReset).count());
 }
 
 TEST(Scene, EveryFailedFrameIsReportedAndTheDeviceComesBack) {
