@@ -27,9 +27,9 @@ const CbRTTI KvEffectPhongPenetration::RTTI{
 
 namespace {
 
-// Looking at more planes, with an object's box and with its vertices, costs more than it saves.
+// Limits of the planes tested against an object's box and against its vertices. Beyond them the stencil is faster.
 constexpr size_t c_mostPlanes = 2000, c_mostNearPlanes = 100;
-constexpr float c_touching = 1e-3f;  // what stands on the floor of a volume is inside
+constexpr float c_touching = 1e-3f;  // tolerance, so that an object resting on a face counts as inside
 
 bool AreBehind(std::span<const CbVector3f> points, const CbMatrix4Rf& toPlane, const KvPlane& plane) {
   // The distance from the plane, as a function of the points as they are.
@@ -40,8 +40,8 @@ bool AreBehind(std::span<const CbVector3f> points, const CbMatrix4Rf& toPlane, c
   return std::ranges::all_of(points, [&](const CbVector3f& point) { return Dot(slope, point) < limit; });
 }
 
-/// The box tells it for most planes. But that of a turned model reaches through the floor and the walls that the model
-/// stands close to; there the vertices decide. False also when that would take too long.
+/// Tests the bounding box first. The box of a rotated model may cross planes that the model does not; for those the
+/// vertices are tested. Also false when there are too many such planes.
 bool IsBehindAll(KvSceneObject& object, const CbMatrix4Rf& toPlanes, std::span<const KvPlane> planes) {
   std::array<CbVector3f, 8> corners;
   for (uint32_t i = 0; i < corners.size(); ++i) corners[i] = object.GetBoundingBox().GetCorner(int(i));
@@ -134,7 +134,7 @@ void KvEffectPhongPenetration::DrawShader(Graphics::CDevice& device, KvSceneObje
       drawNormal(device, object, attribute, property);
     }
   };
-  // Most objects lie either within or beside all volumes: these need a single look.
+  // Most objects lie either within or beside all volumes: these are drawn once, without the stencil.
   if (const std::optional<bool> isInside = findPlace(*object)) {
     return draw(*isInside == (mode_ == EPenetrationMode::Inside));
   }
@@ -150,7 +150,7 @@ void KvEffectPhongPenetration::DrawShader(Graphics::CDevice& device, KvSceneObje
   KvRenderStates states = captured.GetStates();
   Graphics::CDepthStencilStateDesc& depthStencil = states.GetDepthStencilState();
 
-  // Draw the object and empty the stencil where it is seen.
+  // Draw the object and zero the stencil where it is visible.
   depthStencil.SetStencilEnable(true);
   depthStencil.SetStencilReadMask(255);
   depthStencil.SetStencilWriteMask(255);
@@ -259,7 +259,7 @@ std::optional<bool> KvEffectPhongPenetration::findPlace(KvSceneObject& object) {
     } catch (const KvExceptionNotInvertible&) {
       return {};
     }
-    // Behind the planes of all triangles of a closed surface is inside, whatever its shape.
+    // A point behind the planes of all triangles of a closed surface is inside it, even if it is not convex.
     if (IsBehindAll(object, toVolume, volume.planes)) {
       ++around;
     } else if (box.Transform(toVolume).Intersects(volume.object->GetBoundingBox())) {

@@ -47,12 +47,12 @@ class KvCamera : public KvObservable {
   /// A camera that Reset has put into the given view. Without positiveUp the picture stands on its head.
   KvCamera(EProjectionMode projection, EViewMode view, bool positiveUp = true);
   KvCamera(const KvCamera&) = default;
-  /// Tells the observers, which stay, when something changed. Up is kept as it was for Reset.
+  /// Keeps this camera's observers and positiveUp flag, and notifies the observers when something changed.
   KvCamera& operator=(const KvCamera&);
   bool operator==(const KvCamera&) const;
 
   void SetMode(EProjectionMode projection, EViewMode view);
-  void ChangeProjection(EProjectionMode projection);  ///< and goes on showing what it shows
+  void ChangeProjection(EProjectionMode projection);  ///< keeps the visible sphere
   EProjectionMode GetProjectionMode() const { return projectionMode_; }
   EViewMode GetViewMode() const { return viewMode_; }
   bool IsPerspective() const { return projectionMode_ == EProjectionMode::Perspective; }

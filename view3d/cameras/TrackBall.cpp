@@ -10,7 +10,7 @@
 
 namespace {
 
-/// Of the angle between an axis and the line of sight. Above it the mouse cannot move along the axis.
+/// Above this cosine an axis is too close to the line of sight for the mouse to move along it.
 constexpr float c_alongSightCosine = 0.98f;
 constexpr size_t c_mostRotationConstraints = 3;
 

@@ -62,7 +62,7 @@ bool DoFrontFacesCover(const Graphics::CDevice& device) {
 CbVector3f GetDirectionToLight(const KvLight& light, const CbMatrix4Rf& view) {
   CbVector3f direction = light.GetDirection();
   if (light.IsCameraLight()) {
-    // The view turns the world into the camera's space; its transposed turns back.
+    // The view turns the world into the camera's space; its transpose turns back.
     direction = {Dot(view.GetRow(0), direction), Dot(view.GetRow(1), direction), Dot(view.GetRow(2), direction)};
   }
   return (-direction).GetNormalized();
@@ -85,7 +85,7 @@ void KvEffectLit::DrawShader(Graphics::CDevice& device, KvSceneObject* object, u
   KvEffect::DrawShader(device, object, attribute, property);
 }
 
-/// What nobody can see need not be drawn: a third of the time for a scene full of closed models.
+/// Culls the back faces of closed, opaque meshes. That saves a third of the time in a scene full of them.
 void KvEffectLit::hideBackFaces(Graphics::CDevice& device, KvSceneObject& object,
                                 const KvShaderProperty* property) const {
   Graphics::CRasterizerStateDesc state = device.GetRasterizer();

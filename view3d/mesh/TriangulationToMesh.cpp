@@ -213,7 +213,7 @@ CConversion::SScratch CConversion::createScratch() {
   return scratch;
 }
 
-// What belongs to one group for every operator stays together.
+// Corners share a combined group only when every operator puts them into the same group.
 const SPartition& CConversion::groupCorners(const SOneRing& ring, SScratch& scratch) const {
   const size_t count = ring.corners.size();
   scratch.memory.SetEntryCount(static_cast<uint32_t>(count));
@@ -345,7 +345,7 @@ void KvMpTriangulationToMesh::KvConnectivityCache::Update(const std::vector<uint
   checksum_ = checksum;
   first_.assign(size_t{vertexCount} + 1, 0);
   for (const uint32_t vertex : indices) ++first_[vertex];
-  // Each entry now ends its vertex' corners; filling from the back moves it to their beginning.
+  // After the scan each entry is the end of its vertex's range; filling backwards moves it to the start.
   std::inclusive_scan(first_.begin(), first_.end(), first_.begin());
   corners_.resize(indices.size());
   for (size_t i = indices.size(); i-- > 0;) {

@@ -13,7 +13,7 @@ KvGradientObject::KvGradientObject() {
   SetName("gradient");
   bottomLeft_ = bottomRight_ = KvColorRGBA::ConvertToUInt32(0.5f, 0.68f, 0.86f, 1);
   topLeft_ = topRight_ = KvColorRGBA::c_WHITE;
-  // It lies as far away as the cleared depth.
+  // The quad lies at depth 1, equal to the cleared depth buffer.
   GetRenderStates().GetDepthStencilState().SetDepthFunc(Graphics::EComparisonFunction::LessEqual);
 }
 

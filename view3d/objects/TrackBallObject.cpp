@@ -58,7 +58,7 @@ void CPainter::draw(Graphics::ETopology topology, std::span<const SVertex> verti
   device_.Draw(topology, buffer_, static_cast<uint32_t>(vertices.size()));
 }
 
-// From the first step all others follow, by the same turn.
+// Finds the first step by bisection; the other points follow by repeating that rotation.
 void CPainter::drawArc(const CbVector3f& from, const CbVector3f& to, KvColorRGBA color, uint32_t arc) {
   const auto bisect = [](const CbVector3f& a, const CbVector3f& b) {
     return (a + b).SquaredLength() < 1e-5f ? CbVector3f{0, 0, 1} : (a + b).GetNormalized();
@@ -90,7 +90,7 @@ void CPainter::drawArc(const CbVector3f& from, const CbVector3f& to, KvColorRGBA
   }
 }
 
-// Seen from the side the ball's rings are wide across their plane, seen from above towards the centre.
+// A wide arc is two bands, one across its plane and one in it, so that it has width from every direction.
 void CPainter::drawBand(const Points& points, const CbVector3f& across, float inwards, KvColorRGBA color,
                         uint32_t arc) {
   std::array<SVertex, 2 * (c_steps + 1)> vertices;

@@ -199,16 +199,16 @@ int32_t KvTriangulationObject::Init(Graphics::CDevice& device) {
 
 void KvTriangulationObject::convert(const Geometry::CTriangulation& triangulation) {
   pickableTriangleCount_ = triangulation.GetTriangleCount();
-  configureNormalOperators();  // also those that came since
+  configureNormalOperators();  // operators may have been added since the settings changed
   const auto compute = [&](Kv3DView::EMeshUpdateMode mode, bool generateDuplicateTable) {
     KvMpTriangulationToMesh conversion;
     conversion.SetInput(mode, triangulation, builder_, operators_, mesh_);
-    if (updatePending_) conversion.SetConnectivityCache(connectivity_);  // as large as the mesh itself
+    if (updatePending_) conversion.SetConnectivityCache(connectivity_);  // as large as the mesh: kept for updates only
     if (generateDuplicateTable) conversion.SetGenerateDuplicateTable();
     return conversion.Compute();
   };
   if (updatePending_ && compute(Kv3DView::EMeshUpdateMode::Update, false)) return;
-  // What is on the device fits no other mesh. With an update pending more will follow, so the next ones can be quick.
+  // A full build makes the buffers stale. If an update was asked for, record the duplicate table for the next ones.
   buffers_.ReleaseAll();
   compute(Kv3DView::EMeshUpdateMode::FullBuild, updatePending_);
   mesh_.GetAttributes().UpdateTriangleMap(GetMaterial(eOS_Normal).GetDefaultAttribute(), mesh_.GetTriangleCount());

@@ -54,7 +54,7 @@ void KvEffectTransparencyDepthPeeling::bindPreviousLayer(CDevice& device, CEffec
 void KvEffectTransparencyDepthPeeling::drawLayer(CDevice& device, ERenderingPass pass, std::string_view technique,
                                                  std::shared_ptr<CTexture2D> colors, uint32_t layer) {
   pass_ = pass;
-  // Layers are peeled without the opaque depths. It is the count that leaves out those behind an opaque surface.
+  // Layers are peeled without the opaque depths. The stencil count masks those behind an opaque surface.
   device.SetDepthStencil(
       CDepthStencilStateDesc::CreateWithoutDepth().WithStencil({.function = EComparisonFunction::Less}), layer);
   getEffect()->SetTexture("texColor", std::move(colors));

@@ -161,7 +161,7 @@ void KvD3DScene::reset(uint32_t width, uint32_t height) {
     sceneGraph_->OnBeforeResizeBuffers(*device_);
     device_->Resize(width, height);
   } catch (...) {
-    dropDevice();  // it has neither size now; the next frame makes a new one
+    dropDevice();  // its buffers are unusable; the next frame makes a new device
     throw;
   }
   restoreActiveCamera();
@@ -191,7 +191,7 @@ void KvD3DScene::OnSize(uint32_t width, uint32_t height) {
   if (device_) attempt([&] { reset(width, height); });
   attempt([&] {
     if (!device_) restoreActiveCamera();
-    for (const auto& positioner : std::vector(positioners_)) {  // a copy: they may leave or remove each other
+    for (const auto& positioner : std::vector(positioners_)) {  // a copy: Reposition may remove positioners
       if (HasPositioner(*positioner)) positioner->Reposition(width, height);
     }
     Resized.Emit();
@@ -223,7 +223,7 @@ bool KvD3DScene::Render() {
   const bool succeeded = render();
   if (succeeded) {
     retryTimer_->stop();
-  } else if (!retryTimer_->isActive() && QAbstractEventDispatcher::instance()) {  // else nobody would wake it
+  } else if (!retryTimer_->isActive() && QAbstractEventDispatcher::instance()) {  // a timer needs an event loop
     retryTimer_->start();
   }
   return succeeded;
@@ -242,7 +242,7 @@ void KvD3DScene::drawFrame() {
   ++frameNumber_;
   forgetPick();
   {
-    // Also when this fails: else the owner would ask again at once, and never come to rest.
+    // Cleared on failure too, or the owner would call Render in an endless loop.
     const auto asked = qScopeGuard([this] { renderingInitiated_ = false; });
     NotifyObservers(EMessage::BeforeRender);
     if (!device_ || !hasContent_) start();
@@ -461,7 +461,7 @@ SCursor KvD3DScene::SetCursor(const SCursor& cursor) {
 
 void KvD3DScene::Update(KvObservable& sender, EMessage message, void*) {
   if (&sender == sceneGraph_.get()) return forgetPick();
-  // Others may wait on their own threads; the cursor belongs to this one.
+  // Wait messages may come from any thread; the cursor is changed on the scene's.
   QMetaObject::invokeMethod(retryTimer_.get(), [this, message] {
     if (message == EMessage::WaitBegun) SetCursor(cursors_.at(ECursorShape::Wait));
     if (message == EMessage::WaitEnded) SetCursorShape(cursorShape_);

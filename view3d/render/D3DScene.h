@@ -155,7 +155,7 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
   void LookAt(const KvSceneObjectList& objects, float border);
   void LookAt(const KvBoundingSphere& sphere, float border);  ///< in the world; an invalid one changes nothing
   void LookAtEntirely(KvSceneObject& object);
-  /// Goes over to the camera object of that name among the view items; false when there is none. With reset it starts
+  /// Switches to the camera object of that name among the view items; false when there is none. With reset it starts
   /// from its view mode and looks at the object, if one is given.
   bool SetActiveCamera(const QString& name, KvSceneObject* lookAt, bool reset);
 
@@ -173,7 +173,7 @@ class KvD3DScene : public CbIClassName, public KvObserver, public KvObservable {
   void Update(KvObservable& sender, EMessage message, void* data) override;
 
  protected:
-  // The steps by which the scene comes by its device. They throw when they fail; Create and OnSize catch that
+  // The steps by which the scene gets its device. They throw when they fail; Create and OnSize catch that
 
   /// Create's work before onCreate: the device, the graph's timer, the camera. False when the scene cannot be used.
   virtual bool init();

@@ -99,7 +99,7 @@ void KvEffect::DrawShader(Graphics::CDevice& device, KvSceneObject* object, KvSh
 
 void KvEffect::drawPasses(Graphics::CDevice& device, KvSceneObject& object, std::optional<uint32_t> attribute,
                           KvShaderProperty* property) {
-  // Not left to the material: effects call each other, with other objects and properties than it knows of.
+  // The material enables the updater too, but a nested effect may draw with another object or property.
   const KvConstantBufferUpdaterScope updating(device, *this, object, attribute.value_or(0), property);
   setEffectConstants(device, object, attribute.value_or(0), property);
   for (uint32_t pass = 0; pass < effect_->GetPassCount(); ++pass) {

@@ -89,7 +89,7 @@ class KvEffect : public KvShader {
   void bindConstants(std::string_view block, const std::shared_ptr<Graphics::CBuffer>& buffer);
 
   std::shared_ptr<Graphics::CEffect> effect_;
-  bool hasFailed_ = false;  // and would fail again
+  bool hasFailed_ = false;  // loading is not tried again before reset or Release
   ESource source_ = ESource::None;
   EEffectResource resource_ = EEffectResource::None;
   QString text_;  // the technique file or its path

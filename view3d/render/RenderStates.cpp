@@ -48,7 +48,7 @@ KvRenderStatesGuard::~KvRenderStatesGuard() {
   try {
     Restore();
   } catch (const Graphics::CException&) {
-    // The device has failed: whoever draws next will hear of it.
+    // The device has failed; the next draw call reports that.
   }
 }
 

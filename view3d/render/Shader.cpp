@@ -7,7 +7,7 @@ const CbRTTI KvShader::RTTI{"KvShader", {&KvSceneObject::RTTI}};
 KvShader::KvShader() {
   SetName("shader object");
   SetVisible(false);
-  Unobserve(GetTransformation(), EMessage::Changed);  // a shader has no place
+  Unobserve(GetTransformation(), EMessage::Changed);  // a shader's transformation is not used
 }
 
 void KvShader::Serialize(CbStreamWriteBinary& stream) const {

@@ -4,7 +4,7 @@
 
 class KvShaderProperty;
 
-/// Draws the attributes of other scene objects; a material says which. Itself it is never seen.
+/// Draws the attributes of other scene objects; a material says which. It has no geometry of its own.
 class KvShader : public KvSceneObject {
  public:
   static const CbRTTI RTTI;

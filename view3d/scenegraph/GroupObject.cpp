@@ -107,7 +107,7 @@ bool KvGroupObject::MoveTo(KvSceneObject& object, KvGroupObject& target) {
   const auto* group = dynamic_cast<const KvGroupObject*>(&object);
   if (group && target.IsChildOf(*group)) return false;
 
-  if (target.GetSceneGraph() != GetSceneGraph()) {  // another selection, another device
+  if (target.GetSceneGraph() != GetSceneGraph()) {  // the other graph has its own selection and device
     object.Unselect();
     object.Release();
   }
@@ -224,7 +224,7 @@ KvBoundingSphere KvGroupObject::ComputeVisibleBoundingSphere() const {
   return bounds;
 }
 
-// What is done to all members
+// Operations that are passed on to all members
 
 void KvGroupObject::SetSceneGraph(KvSceneGraph* graph) {
   KvSceneObject::SetSceneGraph(graph);

@@ -45,7 +45,7 @@ void KvLightObject::Serialize(CbStreamWriteBinary& stream) const {
   stream.WriteVersion(0);
   KvSceneObject::Serialize(stream);
   light_->Serialize(stream);
-  stream.Write(int32_t{1});  // the object has the light to itself
+  stream.Write(int32_t{1});  // ownership flag: the object owns its light
 }
 
 void KvLightObject::Serialize(CbStreamReadBinary& stream) {

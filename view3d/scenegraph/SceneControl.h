@@ -56,7 +56,7 @@ class KvSceneControl : public KvSceneObjectBase, public KvAnimatedObject {
   virtual KvSceneControl* IsOverControl(const QPoint& point);
   void SetMouseOverIgnoresTransparency(bool ignore) { ignoresTransparency_ = ignore; }
 
-  // What whoever routes the mouse calls; a control that reacts overrides them
+  // Mouse events, called by the interactive scene; a control that reacts overrides them
 
   virtual void ShowMouseOver() {}
   virtual void ShowNormal() {}
@@ -70,7 +70,7 @@ class KvSceneControl : public KvSceneObjectBase, public KvAnimatedObject {
   virtual void OnBeginDrag(const QPoint& /*point*/) {}
   virtual void OnDrag(const QPoint& /*point*/) {}
 
-  void SetForceInit(bool force) override;  ///< a wish for initialisation reaches all groups above
+  void SetForceInit(bool force) override;  ///< true is passed on to all groups above
 
  protected:
   virtual void onReposition() {}

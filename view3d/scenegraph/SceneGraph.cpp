@@ -213,7 +213,7 @@ int32_t KvSceneGraph::initWaiting(Graphics::CDevice& device) {
 }
 
 int32_t KvSceneGraph::Draw(Graphics::CDevice& device) {
-  const auto end = qScopeGuard([this] { matrices_.clear(); });  // an exception leaves some behind
+  const auto end = qScopeGuard([this] { matrices_.clear(); });  // an exception skips the pops
 
   int32_t status = initWaiting(device);
   if (status >= 0) status = view_.DrawAll(device, false);
@@ -331,7 +331,7 @@ void KvSceneGraph::Serialize(CbStreamReadBinary& stream) {
   }
   const auto shaderIndex = stream.Read<uint32_t>();
 
-  // The effect that draws what is transparent belongs to its manager; the stored one only kept a place in the list.
+  // The manager makes its own transparency effect. The stored one is read, so that the shader index fits, and dropped.
   const auto renderer = transparencyManager_->GetTransparencyRenderer();
   transparencyManager_->SetTransparencyRenderer(KvTransparencyManager::ETransparencyRenderer::None);
   const auto restore = qScopeGuard([&] { transparencyManager_->SetTransparencyRenderer(renderer); });

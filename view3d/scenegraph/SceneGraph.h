@@ -133,10 +133,10 @@ class KvSceneGraph : public KvObservable, public KvObserver {
   KvSceneObject* GetSelectedObject() const;  ///< the only one, else null
   KvSceneObject* GetLastSelectedObject() const;
 
-  // Where drawing or picking stands just now; each push needs its pop
+  // The matrix stack of the draw or pick in progress; each push needs its pop
 
-  void PushMatrix(const CbMatrix4Rf& local);       ///< local x what was innermost before
-  void PushWorldMatrix(const CbMatrix4Rf& world);  ///< whatever was there: for objects drawn out of their turn
+  void PushMatrix(const CbMatrix4Rf& local);       ///< pushes local x top
+  void PushWorldMatrix(const CbMatrix4Rf& world);  ///< ignores the top: for objects drawn outside the tree walk
   void PopMatrix();
   const CbMatrix4Rf& GetMatrix() const;  ///< object to world while drawing, to the ray's space while picking
 

@@ -69,7 +69,7 @@ void KvSceneObject::KvAttributes::SetAttributePriority(uint32_t attribute, ERela
     list->insert(before ? found : std::next(found), attribute);
     return;
   }
-  // The reference is drawn between both lists.
+  // The reference is in neither list, so it is drawn after the high and before the low priorities.
   if (before) {
     high_.push_back(attribute);
   } else {
@@ -99,7 +99,7 @@ KvSceneObject::KvSceneObject()
 }
 
 KvSceneObject::~KvSceneObject() {
-  NotifyDestroyed();  // now, while the observers can still ask what this was
+  NotifyDestroyed();  // early, while the object is still a KvSceneObject for its observers
   if (list_) father_->forget(*this);
 }
 
@@ -192,7 +192,7 @@ float KvSceneObject::getRealDistance(const CbVector3f& a, const CbVector3f& b) c
 void KvSceneObject::SetVisible(bool visible) {
   if (visible == visible_ && visible == dragVisible_) return;
   visible_ = dragVisible_ = visible;
-  if (visible && GetForceInit() && father_) SetForceInit(true);  // groups had passed it over
+  if (visible && GetForceInit() && father_) SetForceInit(true);  // groups skip hidden members in Init
   NotifyObservers(EMessage::Visibility);
 }
 
@@ -351,7 +351,7 @@ int32_t KvSceneObject::DrawGeometry(Graphics::CDevice& device) {
 
 void KvSceneObject::SetForceInit(bool force) {
   KvSceneObjectBase::SetForceInit(force);
-  // A group is done with it only when all of its members are.
+  // Only the request goes upwards: a group's flag must stay set while any member's is.
   if (force && father_) father_->SetForceInit(true);
 }
 

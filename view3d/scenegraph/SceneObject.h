@@ -215,7 +215,7 @@ class KvSceneObject : public KvSceneObjectBase {
   virtual const Graphics::CVertexDeclaration* GetVertexDeclaration() const { return nullptr; }
   /// Moves the object's depth by that much, of a range from 0 to 1.
   void SetShift(float shift) { shift_ = shift; }
-  void SetForceInit(bool force) override;  ///< a wish for initialisation reaches all groups above
+  void SetForceInit(bool force) override;  ///< true is passed on to all groups above
 
   // Dragging with a trackball, which writes into the object's transformation
 

@@ -35,7 +35,7 @@ int32_t KvSceneObjectBase::DrawAll(Graphics::CDevice& device, bool transparentPa
   try {
     if (BeginDraw(device) >= 0) status = Draw(device, transparentPass);
   } catch (...) {
-    EndDraw(device);  // no scope guard: when the device is gone this throws, too
+    EndDraw(device);  // not in a scope guard: EndDraw throws on a lost device
     throw;
   }
   EndDraw(device);

@@ -199,7 +199,7 @@ TEST(Scene, ADeviceLostBetweenTwoObjectsLeavesNoneOut) {
   EXPECT_EQ(scene.Draw(), expected);
 }
 
-TEST(Scene, AnObjectWhoseQuickUpdateWaitsComesBackOnANewDevice) {
+TEST(Scene, APendingCachedUpdateSurvivesALostDevice) {
   CTestScene scene;
   KvTriangulationObject& cube = AddCube(scene, {0, 0, 0});
   scene.LookFrom({0, 2, 0});
@@ -225,7 +225,7 @@ TEST(Scene, AModelWhoseUploadFailedIsNotLeftOut) {
   }
 }
 
-TEST(Scene, WithoutADeviceFramesFailAndNobodyIsAskedForMore) {
+TEST(Scene, WithoutADeviceFramesFailAndRenderingIsNotInitiated) {
   CWatchedScene scene;
   scene.LookAt(AddCube(scene, {0, 0, 0}), 0);
   const QImage before = scene.Draw();
@@ -282,7 +282,7 @@ TEST(Scene, PicksAgainOnlyWhenSomethingChanged) {
   EXPECT_FALSE(scene.Pick(QPoint(0, 0)));
 }
 
-TEST(Scene, LooksThroughTranslucentObjectsWhenAskedForOthers) {
+TEST(Scene, ObjectsBehindTranslucentOnesCountAsPicked) {
   for (const float opacity : {1.0f, 0.5f}) {
     CTestScene scene;
     AddCube(scene, {0, 2, 0}, opacity);
@@ -294,7 +294,7 @@ TEST(Scene, LooksThroughTranslucentObjectsWhenAskedForOthers) {
   }
 }
 
-TEST(Scene, AClickSelectsAndAClickBesideEndsIt) {
+TEST(Scene, AClickSelectsAndAClickOnNothingClearsTheSelection) {
   CTestScene scene;
   KvTriangulationObject& cube = AddCube(scene, {0, 0, 0});
   scene.LookFrom({0, 2, 0});
@@ -338,7 +338,7 @@ TEST(Scene, AllCamerasChangeTheirProjectionAndKeepWhatTheyShow) {
   EXPECT_NEAR(visible.GetRadius(), 5, 1e-3f);
 }
 
-TEST(Scene, ShowsTheWaitCursorWhileAnyoneWaits) {
+TEST(Scene, ShowsTheWaitCursorWhileAGuardLives) {
   CTestScene scene;
   scene.SetCursorShape(ECursorShape::Hand);
   scene.SetCursorShape(ECursorShape{99});  // not registered

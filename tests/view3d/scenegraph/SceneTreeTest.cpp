@@ -60,7 +60,7 @@ void Restore(T& object, QByteArray bytes) {
 
 }  // namespace
 
-TEST(SceneTree, MovesReachEverythingBelowAndBoundsEverythingAbove) {
+TEST(SceneTree, AMoveNotifiesDescendantsAndInvalidatesTheBoundsOfAncestors) {
   KvSceneGraph graph;
   KvGroupObject& outer = AppendGroup(graph.GetSceneObjects(), "outer");
   KvGroupObject& inner = AppendGroup(outer, "inner");
@@ -111,7 +111,7 @@ TEST(SceneTree, WalksAndFindsInDrawingOrder) {
   EXPECT_EQ(Names(a.GetObjectList()), "a2 a1 ");
 }
 
-TEST(SceneTree, MovingKeepsTheTreeATree) {
+TEST(SceneTree, MoveToFormsNoCycles) {
   KvSceneGraph graph;
   KvGroupObject& a = AppendGroup(graph.GetSceneObjects(), "A");
   KvGroupObject& inner = AppendGroup(a, "inner");
@@ -127,7 +127,7 @@ TEST(SceneTree, MovingKeepsTheTreeATree) {
   EXPECT_EQ(inner.GetPath(), "/view static group/A/inner");
 }
 
-TEST(SceneTree, RemovedObjectsComeBackAndDestroyedOnesLeave) {
+TEST(SceneTree, RemovedObjectsAreHandedBackAndDestroyedOnesUnlinked) {
   KvSceneGraph graph;
   CMessages messages(graph);
   CBall& ball = Append(graph.GetSceneObjects(), "ball");
@@ -177,7 +177,7 @@ TEST(SceneTree, SelectionChangesTheState) {
   EXPECT_FALSE(graph.ClearSelections());
 }
 
-TEST(SceneTree, AttributePrioritiesAreListsAroundTheRest) {
+TEST(SceneTree, AttributePrioritiesFillTheHighAndLowLists) {
   KvSceneObject::KvAttributes attributes;
   using Absolute = KvSceneObject::KvAttributes::EAbsolutePriority;
   using Relative = KvSceneObject::KvAttributes::ERelativePriority;
@@ -204,7 +204,7 @@ TEST(SceneTree, HiddenObjectsWaitForTheirInitialisation) {
   EXPECT_TRUE(graph.GetSceneObjects().GetForceInit());
 }
 
-TEST(SceneTree, ASceneComesBackFromItsRecord) {
+TEST(SceneTree, ASceneIsWrittenAndReadBack) {
   KvSceneGraph graph;
   KvGroupObject& group = AppendGroup(graph.GetSceneObjects(), "group");
   group.SetTranslation({1, 2, 3});
