@@ -9,6 +9,7 @@
 #include <QScrollBar>
 #include <QStyledItemDelegate>
 #include <QTimer>
+#include <numeric>
 
 #include "builder/reactivemfc/ButtonCtrl.h"
 #include "builder/reactivemfc/ComboBoxCtrl.h"
@@ -75,6 +76,10 @@ CListCtrl::CListCtrl(const Settings& settings) : settings_(settings), model_(new
   setHorizontalScrollMode(ScrollPerPixel);
   setIndentation(fontMetrics().height());
   setRootIsDecorated(false);
+  if (settings.ColumnsInSight > 0) {
+    setTextElideMode(Qt::ElideMiddle);  // the end of a name tells left from right
+    header()->setTextElideMode(Qt::ElideRight);
+  }
 
   header()->setStretchLastSection(false);
   setHeaderHidden(!settings.ShowHeader);
@@ -339,7 +344,6 @@ void CListCtrl::fitColumns() {
   widths_.resize(static_cast<size_t>(model_->columnCount()));
   for (size_t column = 0; column < widths_.size(); ++column) {
     int& width = widths_[column];
-    width = std::max(width, header()->sectionSizeHint(static_cast<int>(column)));
     const int indent = column == 0 && rootIsDecorated() ? 2 * indentation() : 0;
     qsizetype longest = 0;
     int samples = 0;  // measuring is what takes the time: of the texts that are about as long as the longest, some do
@@ -354,12 +358,40 @@ void CListCtrl::fitColumns() {
   showWidths();
 }
 
+/// As cells and headings need them. Where the columns that are to be in sight lack room, the headings are cut first,
+/// then the longest texts, but neither beyond recognition.
+std::vector<int> CListCtrl::chooseWidths() const {
+  constexpr int c_leastHeadingLetters = 4, c_leastTextLetters = 9;
+  std::vector<int> widths = widths_;
+  for (size_t column = 0; column < widths.size(); ++column) {
+    widths[column] = std::max(widths[column], header()->sectionSizeHint(static_cast<int>(column)));
+  }
+  const size_t count = std::min(widths.size(), static_cast<size_t>(settings_.ColumnsInSight));
+  int excess = std::reduce(widths.data(), widths.data() + count) - viewport()->width();
+  const auto squeeze = [&](const std::function<int(size_t column)>& getLeast) {
+    std::vector<int> spare(count);
+    for (size_t column = 0; column < count; ++column) spare[column] = widths[column] - getLeast(column);
+    for (; excess > 0; --excess) {
+      const auto most = std::ranges::max_element(spare);
+      if (most == spare.end() || *most <= 0) return;
+      --*most;
+      --widths[static_cast<size_t>(most - spare.begin())];
+    }
+  };
+  const int letter = fontMetrics().averageCharWidth();
+  const int beforeName = (rootIsDecorated() ? 2 * indentation() : 0) + style()->pixelMetric(QStyle::PM_SmallIconSize);
+  squeeze([&](size_t column) { return std::max(widths_[column], c_leastHeadingLetters * letter); });
+  squeeze([&](size_t column) { return c_leastTextLetters * letter + (column == 0 ? beforeName : 0); });
+  return widths;
+}
+
 /// The last column reaches to the border.
 void CListCtrl::showWidths() {
   if (hasOwnWidths_ || widths_.empty()) return;
   isFitting_ = true;
-  for (size_t column = 0; column < widths_.size(); ++column) {
-    header()->resizeSection(static_cast<int>(column), widths_[column]);
+  const std::vector<int> widths = chooseWidths();
+  for (size_t column = 0; column < widths.size(); ++column) {
+    header()->resizeSection(static_cast<int>(column), widths[column]);
   }
   const int last = header()->logicalIndex(header()->count() - 1);
   header()->resizeSection(last, header()->sectionSize(last) + std::max(0, viewport()->width() - header()->length()));

@@ -66,6 +66,7 @@ class CListCtrl : public TStateControl<QTreeView> {
     bool SortableHeader = true;
     bool SortDescending = false;  // at first, by the first column
     QString EmptyText = "No content.";
+    int ColumnsInSight = 0;  // so many, from the left, are squeezed to need no scrolling
   };
   explicit CListCtrl(const Settings& settings);
   ~CListCtrl() override;
@@ -145,6 +146,7 @@ class CListCtrl : public TStateControl<QTreeView> {
   void reportSelection(const QItemSelection& rows, bool isSelected);
   void fitColumns();
   void showWidths();
+  std::vector<int> chooseWidths() const;
   void showRowState();
   void setCurrent(const QModelIndex& index);
   bool isInCollapsedGroup(const QModelIndex& row) const;
@@ -157,7 +159,7 @@ class CListCtrl : public TStateControl<QTreeView> {
   std::set<QString> givenSelection_;  // last by the program
   std::set<QString> collapsed_;       // groups, by name
   bool isFilling_ = false, isFitting_ = false;
-  std::vector<int> widths_;    // as the content needs them
+  std::vector<int> widths_;    // as the cells need them
   bool hasOwnWidths_ = false;  // the operator's
   int editedColumn_ = -1;
   std::optional<SListContent> waitingContent_;

@@ -121,7 +121,8 @@ int CListModel::rowCount(const QModelIndex& parent) const {
 }
 
 QVariant CListModel::headerData(int section, Qt::Orientation orientation, int role) const {
-  return orientation == Qt::Horizontal && role == Qt::DisplayRole ? columns_.value(section) : QVariant();
+  const bool isText = role == Qt::DisplayRole || role == Qt::ToolTipRole;  // a heading may be cut
+  return orientation == Qt::Horizontal && isText ? columns_.value(section) : QVariant();
 }
 
 QVariant CListModel::data(const QModelIndex& index, int role) const {
