@@ -1,7 +1,9 @@
 #include "builder/reactivemfc/FileDialogs.h"
 
 #include <QFileDialog>
+#include <QHeaderView>
 #include <QRegularExpression>
+#include <QTreeView>
 #include <algorithm>
 
 #include "builder/reactivemfc/BrowseCtrl.h"
@@ -31,6 +33,17 @@ QString AddExtension(const QString& path, const QString& extension, const QStrin
   const QString patterns = nameFilter.isEmpty() ? "*" : nameFilter.section('(', -1).chopped(1);
   const bool hasOne = name.contains('.') && QDir::match(patterns + " *." + extension, name);
   return hasOne || extension.isEmpty() ? path : path + '.' + extension;
+}
+
+/// Qt's own dialog, used where the desktop has none, gives size and type a few letters.
+void FitColumns(QFileDialog& dialog) {
+  const auto* const files = dialog.findChild<QTreeView*>();
+  if (!files) return;
+  QHeaderView& header = *files->header();
+  header.setStretchLastSection(false);
+  header.setSectionResizeMode(QHeaderView::ResizeToContents);
+  header.setSectionResizeMode(0, QHeaderView::Stretch);  // the name
+  dialog.resize(MapDialogUnits({440, 220}, dialog).boundedTo(GetLargestDialogSize(dialog)));
 }
 
 bool Confirm(QWidget* owner, const QString& path, unsigned options) {
@@ -76,6 +89,7 @@ QStringList ShowFileDialog(EFileDialog mode, QWidget* owner, const QString& init
   }
   if (QFileInfo(initialFolder).isDir()) dialog.setDirectory(initialFolder);
   if (!fileName.isEmpty()) dialog.selectFile(fileName);
+  FitColumns(dialog);
 
   while (dialog.exec() == QDialog::Accepted) {
     QStringList files = dialog.selectedFiles();
@@ -94,6 +108,7 @@ bool ShowFolderDialog(QWidget* owner, const QString& initialFolder, QString& pat
   dialog.setFileMode(QFileDialog::Directory);
   dialog.setOption(QFileDialog::ShowDirsOnly);
   if (QFileInfo(initialFolder).isDir()) dialog.setDirectory(initialFolder);
+  FitColumns(dialog);
   if (dialog.exec() == QDialog::Accepted) path = dialog.selectedFiles().value(0);
   return !path.isEmpty();
 }
