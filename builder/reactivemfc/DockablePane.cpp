@@ -1,11 +1,14 @@
 #include "builder/reactivemfc/DockablePane.h"
 
-#include <QApplication>
+#include <QActionEvent>
 #include <QContextMenuEvent>
+#include <QMainWindow>
 #include <QScreen>
+#include <QTabBar>
 #include <QToolButton>
 
 #include "builder/reactivemfc/Icons.h"
+#include "builder/reactivemfc/PaneCaption.h"
 
 namespace ReactiveMFC {
 
@@ -41,10 +44,35 @@ CDockablePane::CDockablePane(const Settings& settings) : QDockWidget(settings.Ca
   auto* const content = new CPaneContent(settings.DefaultSize);
   if (!settings.CanResize) content->setFixedSize(settings.DefaultSize);
   setWidget(content);
-  connect(qApp, &QApplication::focusChanged, this, [this] { update(); });  // the caption shows who has it
+
+  using EButton = CPaneCaption::EButton;
+  auto* const caption = new CPaneCaption(*this);
+  if (settings.CanFloat) caption->AddButton(EButton::Float, [this] { setFloating(!isFloating()); });
+  pin_ = &caption->AddButton(EButton::AutoHide, [this] { unpin_(); });
+  if (settings.CanClose) caption->AddButton(EButton::Close, [this] { close(); });
+  setTitleBarWidget(caption);
+  connect(this, &QDockWidget::topLevelChanged, this, [this] { showPin(); });
+  showPin();
 }
 
-CToolBar::CToolBar(const QString& title, const QList<QAction*>& actions, const Settings& settings) : QToolBar(title) {
+void CDockablePane::OfferAutoHide(std::function<void()> unpin) {
+  unpin_ = std::move(unpin);
+  showPin();
+}
+
+void CDockablePane::showPin() { pin_->setVisible(unpin_ && !isFloating()); }
+
+void ShowIconsInPaneTabs(const QMainWindow& frame) {
+  for (QTabBar* const tabs : frame.findChildren<QTabBar*>(Qt::FindDirectChildrenOnly)) {
+    for (int i = 0; i < tabs->count(); ++i) {
+      const auto* const pane = frame.findChild<QDockWidget*>(tabs->tabText(i), Qt::FindDirectChildrenOnly);
+      if (pane && tabs->tabIcon(i).cacheKey() != pane->windowIcon().cacheKey()) tabs->setTabIcon(i, pane->windowIcon());
+    }
+  }
+}
+
+CToolBar::CToolBar(const QString& title, const QList<QAction*>& actions, const Settings& settings)
+    : QToolBar(title), isPlain_(settings.IsPlain) {
   setObjectName(title);
   setIconSize({24, 24});
   for (QAction* const action : actions) action ? addAction(action) : (void)addSeparator();
@@ -52,8 +80,15 @@ CToolBar::CToolBar(const QString& title, const QList<QAction*>& actions, const S
   setMovable(false);
   setContextMenuPolicy(Qt::PreventContextMenu);
   setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+}
+
+void CToolBar::actionEvent(QActionEvent* event) {
+  QToolBar::actionEvent(event);
+  if (!isPlain_ || event->type() != QEvent::ActionAdded) return;
   // No menu has these commands.
-  for (QToolButton* const button : findChildren<QToolButton*>()) button->setFocusPolicy(Qt::TabFocus);
+  if (auto* const button = qobject_cast<QToolButton*>(widgetForAction(event->action()))) {
+    button->setFocusPolicy(Qt::TabFocus);
+  }
 }
 
 CView::CView() {

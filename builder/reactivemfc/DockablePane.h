@@ -3,6 +3,10 @@
 #include <QDockWidget>
 #include <QScrollArea>
 #include <QToolBar>
+#include <functional>
+
+class QAbstractButton;
+class QMainWindow;
 
 namespace ReactiveMFC {
 
@@ -19,7 +23,20 @@ class CDockablePane : public QDockWidget {
     bool CanClose = true, CanFloat = true, CanResize = true;
   };
   explicit CDockablePane(const Settings& settings);
+
+  /// Shows a pin in the caption while the pane is docked. See `CAutoHide`.
+  void OfferAutoHide(std::function<void()> unpin);
+
+ private:
+  void showPin();
+
+  QAbstractButton* pin_;
+  std::function<void()> unpin_;
 };
+
+/// Gives the tabs of panes that lie behind each other the panes' icons. Qt makes and reuses these tabs unannounced, so
+/// this is for idle time.
+void ShowIconsInPaneTabs(const QMainWindow& frame);
 
 /// A row of commands.
 class CToolBar : public QToolBar {
@@ -30,6 +47,12 @@ class CToolBar : public QToolBar {
   /// Null stands for a separator. The actions stay the caller's.
   CToolBar(const QString& title, const QList<QAction*>& actions, const Settings& settings);
   CToolBar(const QString& title, const QList<QAction*>& actions) : CToolBar(title, actions, Settings()) {}
+
+ protected:
+  void actionEvent(QActionEvent*) override;
+
+ private:
+  const bool isPlain_;
 };
 
 /// The inside of a document window. Scrolls when the window is smaller than its layout: `CForm form(this, State());`

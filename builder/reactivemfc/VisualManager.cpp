@@ -2,22 +2,14 @@
 
 #include <QApplication>
 #include <QComboBox>
-#include <QDockWidget>
 #include <QLabel>
 #include <QPainter>
 #include <QStyleFactory>
-#include <QStyleOptionDockWidget>
+#include <QStyleOption>
 #include <algorithm>
 #include <cmath>
 
 namespace ReactiveMFC {
-
-namespace {
-
-bool HasFocusInside(const QWidget* pane) { return pane && pane->isAncestorOf(QApplication::focusWidget()); }
-QColor GetCaptionTextColor(bool isActive) { return isActive || IsDark(QPalette()) ? Qt::white : Qt::black; }
-
-}  // namespace
 
 /// A line around the place, one device pixel wide. At a scale of 150 % Qt's own line lies half outside and is lost.
 static void DrawFrame(QPainter& painter, const QRect& place, const QColor& color) {
@@ -74,43 +66,13 @@ void CVisualManager::drawControl(ControlElement element, const QStyleOption* opt
     entry.reservedShortcutWidth = entry.fontMetrics.horizontalAdvance(entry.text.section('\t', 1));
     return QProxyStyle::drawControl(element, &entry, painter, widget);
   }
-  const auto* const pane = qstyleoption_cast<const QStyleOptionDockWidget*>(option);
-  if (element != CE_DockWidgetTitle || !pane) return QProxyStyle::drawControl(element, option, painter, widget);
-
-  const bool isActive = HasFocusInside(widget);
-  painter->fillRect(pane->rect, isActive             ? QColor(0, 120, 215)
-                                : IsDark(QPalette()) ? QColor(80, 84, 88)
-                                                     : QColor(204, 204, 204));
-  painter->setPen(GetCaptionTextColor(isActive));
-  const QRect place = subElementRect(SE_DockWidgetTitleBarText, pane, widget).adjusted(4, 0, 0, 0);
-  painter->drawText(place, Qt::AlignVCenter | Qt::AlignLeft | Qt::TextSingleLine,
-                    pane->fontMetrics.elidedText(pane->title, Qt::ElideRight, place.width()));
-}
-
-void CVisualManager::drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
-                                        const QWidget* widget) const {
-  const auto* const pane =
-      control == CC_ToolButton && widget ? qobject_cast<QDockWidget*>(widget->parentWidget()) : nullptr;
-  if (!pane) return QProxyStyle::drawComplexControl(control, option, painter, widget);
-
-  // The buttons in the caption of a pane: a cross, and a window to float.
-  if (option->state & State_MouseOver) painter->fillRect(option->rect, QColor(128, 128, 128, 90));
-  const QPointF center = QRectF(option->rect).center();
-  painter->save();
-  painter->setRenderHint(QPainter::Antialiasing);
-  painter->setPen(QPen(GetCaptionTextColor(HasFocusInside(pane)), 1.2));
-  if (widget->objectName() == "qt_dockwidget_closebutton") {
-    painter->drawLine(center + QPointF(-3, -3), center + QPointF(3, 3));
-    painter->drawLine(center + QPointF(-3, 3), center + QPointF(3, -3));
-  } else {
-    painter->drawRect(QRectF(center - QPointF(3, 3), QSizeF(6, 6)));
-  }
-  painter->restore();
+  QProxyStyle::drawControl(element, option, painter, widget);
 }
 
 void CVisualManager::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                                    const QWidget* widget) const {
-  if (element == PE_Frame) return DrawFrame(*painter, option->rect, GetFrameColor(option->palette));
+  if (element == PE_Frame || element == PE_FrameDockWidget)
+    return DrawFrame(*painter, option->rect, GetFrameColor(option->palette));
   if (element == PE_PanelItemViewItem && option->state & State_Selected) {
     return painter->fillRect(option->rect, option->palette.brush(QPalette::Highlight));
   }
@@ -128,6 +90,11 @@ void CVisualManager::drawPrimitive(PrimitiveElement element, const QStyleOption*
   painter->drawPolyline(
       QPolygonF({center + QPointF(-half, -tip), center + QPointF(0, tip), center + QPointF(half, -tip)}));
   painter->restore();
+}
+
+int CVisualManager::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const {
+  constexpr int c_floatingFrameWidth = 4;
+  return metric == PM_DockWidgetFrameWidth ? c_floatingFrameWidth : QProxyStyle::pixelMetric(metric, option, widget);
 }
 
 QRect CVisualManager::subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const {

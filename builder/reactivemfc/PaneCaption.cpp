@@ -1,0 +1,113 @@
+#include "builder/reactivemfc/PaneCaption.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QDockWidget>
+#include <QHBoxLayout>
+#include <QPainter>
+
+#include "builder/reactivemfc/Layouter.h"
+#include "builder/reactivemfc/VisualManager.h"
+
+namespace ReactiveMFC {
+
+namespace {
+
+using EButton = CPaneCaption::EButton;
+
+constexpr int c_iconSide = 16, c_buttonSide = 18;
+constexpr QColor c_activeColor(0, 120, 215), c_inactiveColor(204, 204, 204), c_darkInactiveColor(80, 84, 88);
+constexpr QColor c_hoverColor(128, 128, 128, 90);
+
+bool IsActive(const QWidget& caption) { return caption.parentWidget()->isAncestorOf(QApplication::focusWidget()); }
+
+QColor GetTextColor(const QWidget& caption) {
+  return IsActive(caption) || IsDark(caption.palette()) ? Qt::white : Qt::black;
+}
+
+const char* GetName(EButton kind) {
+  switch (kind) {
+    case EButton::Float:
+      return "Float or Dock";
+    case EButton::AutoHide:
+      return "Auto Hide";
+    case EButton::Dock:
+      return "Dock";
+    default:
+      return "Close";
+  }
+}
+
+/// A window, a pin that stands or lies, or a cross, around the origin.
+void DrawSign(QPainter& painter, EButton kind) {
+  switch (kind) {
+    case EButton::Float:
+      return painter.drawRect(-3, -3, 6, 6);
+    case EButton::Dock:
+      painter.rotate(90);
+      [[fallthrough]];
+    case EButton::AutoHide:
+      painter.drawRect(-2, -5, 4, 6);
+      return painter.drawLines(QList<QLine>{{-4, 1, 4, 1}, {0, 1, 0, 5}});
+    case EButton::Close:
+      return painter.drawLines(QList<QLine>{{-3, -3, 3, 3}, {-3, 3, 3, -3}});
+  }
+}
+
+class CCaptionButton : public QAbstractButton {
+ public:
+  explicit CCaptionButton(EButton kind) : kind_(kind) {
+    setFixedSize(c_buttonSide, c_buttonSide);
+    setFocusPolicy(Qt::NoFocus);
+    setAttribute(Qt::WA_Hover);
+    setToolTip(GetName(kind));
+    setAccessibleName(GetName(kind));
+  }
+
+ protected:
+  void paintEvent(QPaintEvent*) override {
+    QPainter painter(this);
+    if (underMouse()) painter.fillRect(rect(), c_hoverColor);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(GetTextColor(*parentWidget()), 1.2));
+    painter.translate(QRectF(rect()).center() - QPointF(0.5, 0.5));  // lines run through the middle of pixels
+    DrawSign(painter, kind_);
+  }
+
+ private:
+  const EButton kind_;
+};
+
+}  // namespace
+
+CPaneCaption::CPaneCaption(const QDockWidget& pane) : pane_(pane) {
+  setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+  auto* const row = new QHBoxLayout(this);
+  row->setContentsMargins(c_iconSide + 2 * c_textPadding, 0, c_textPadding / 2, 0);
+  row->setSpacing(0);
+  row->addStretch();  // the name is drawn here
+  connect(qApp, &QApplication::focusChanged, this, [this] { update(); });
+}
+
+QAbstractButton& CPaneCaption::AddButton(EButton kind, std::function<void()> onClick) {
+  auto* const button = new CCaptionButton(kind);
+  layout()->addWidget(button);
+  connect(button, &QAbstractButton::clicked, this, std::move(onClick));
+  return *button;
+}
+
+QSize CPaneCaption::sizeHint() const {
+  return {layout()->minimumSize().width(), std::max(c_buttonSide, fontMetrics().height()) + c_textPadding};
+}
+
+void CPaneCaption::paintEvent(QPaintEvent*) {
+  QPainter painter(this);
+  painter.fillRect(rect(), IsActive(*this) ? c_activeColor : IsDark(palette()) ? c_darkInactiveColor : c_inactiveColor);
+  pane_.windowIcon().paint(&painter, {c_textPadding, (height() - c_iconSide) / 2, c_iconSide, c_iconSide});
+  const QRect room = layout()->itemAt(0)->geometry();
+  painter.setPen(GetTextColor(*this));
+  painter.drawText(QRect(room.left(), 0, room.width(), height()), Qt::AlignVCenter | Qt::TextSingleLine,
+                   fontMetrics().elidedText(pane_.windowTitle(), Qt::ElideRight, room.width()));
+}
+
+}  // namespace ReactiveMFC
