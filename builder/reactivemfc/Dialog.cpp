@@ -22,6 +22,10 @@ std::function<void(EHelpTopic)>& HelpHook() {
 
 void SetHelp(std::function<void(EHelpTopic)> showHelp) { HelpHook() = std::move(showHelp); }
 
+void ShowHelpOn(EHelpTopic topic) {
+  if (HelpHook()) HelpHook()(topic);
+}
+
 QSize GetLargestDialogSize(const QWidget& window) { return window.screen()->availableSize() * 9 / 10; }
 
 bool ShowError(QWidget& window) {
@@ -93,9 +97,7 @@ void CDialog::accept() {
   });
 }
 
-void CDialog::ShowHelp() const {
-  if (HelpHook()) HelpHook()(getHelpId());
-}
+void CDialog::ShowHelp() const { ShowHelpOn(getHelpId()); }
 
 void CDialog::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_F1) return RunGuarded([this] { ShowHelp(); });

@@ -94,5 +94,6 @@ bool ShowError(QWidget& window);
 
 /// What the Help buttons and F1 do: the program opens the page of this topic.
 void SetHelp(std::function<void(EHelpTopic)> showHelp);
+void ShowHelpOn(EHelpTopic topic);
 
 }  // namespace ReactiveMFC

@@ -25,7 +25,8 @@ namespace {
 constexpr int c_cancelled = -1, c_failed = 1;
 
 void ShowHelpTopic(EHelpTopic topic) {
-  ShowHelp(OptionStore::GetInstalledDataFolder(), CApplicationSettings().GetHelpLanguage(), topic);
+  ShowHelp(OptionStore::GetInstalledDataFolder(), CApplicationSettings().GetHelpLanguage(), topic,
+           [](const QString& message) { Operator().Ask(EIcon::Warning, "Help", message); });
 }
 
 }  // namespace

@@ -4,7 +4,6 @@
 #include <QKeyEvent>
 #include <QMenu>
 #include <QScopeGuard>
-#include <QScreen>
 #include <QVBoxLayout>
 #include <algorithm>
 
@@ -15,6 +14,7 @@
 #include "builder/reactivemfc/LocaleManager.h"
 #include "builder/shell/Commands.h"
 #include "builder/shell/PaneQueries.h"
+#include "builder/shell/PaneWidths.h"
 #include "builder/state/VNBStateManager.h"
 #include "builder/views/AvailableModelsPreview3DScene.h"
 #include "foundation/base/Text.h"
@@ -68,9 +68,6 @@ QStringList GetGroupNames(const CPreferences& preferences) {
   names.sort(Qt::CaseInsensitive);
   return names;
 }
-
-/// All columns but the path, as long as most of the window is left.
-int GetDefaultWidth() { return std::min(500, QGuiApplication::primaryScreen()->availableSize().width() / 3); }
 
 SListRow MakeRow(const SItem& item, bool isInvalid, size_t useCount) {
   constexpr const char* c_ears[] = {"Ear", "EarLeft", "EarRight"};
@@ -198,10 +195,12 @@ void CAvailableModelsPreviewControl::ShowModel() {
 // CAvailableModelsPane
 
 CAvailableModelsPane::CAvailableModelsPane(CCommands& commands)
-    : CDockablePane(
-          {.Caption = "Available Models", .Icon = "AvailableModels", .DefaultSize = {GetDefaultWidth(), 500}}) {
-  auto* const list = new CListCtrl(
-      {.Columns = {"Name", "Side", "Preset", "Added", "Date modified", "File path"}, .MultiSelect = true});
+    : CDockablePane({.Caption = "Available Models",
+                     .Icon = "AvailableModels",
+                     .DefaultSize = {GetDefaultPaneWidth(Qt::LeftDockWidgetArea), 500}}) {
+  auto* const list = new CListCtrl({.Columns = {"Name", "Side", "Preset", "Added", "Date modified", "File path"},
+                                    .MultiSelect = true,
+                                    .ColumnsInSight = 2});
   list->setAccessibleName("Available Models");
   list->Bind(State(), CAvailableModelsListControlQuery(), &ListModels);
   list->BindSelection(State(), Via(&CVNBState::AvailableModels, &CAvailableModels::FilePathsOfSelectedItems));

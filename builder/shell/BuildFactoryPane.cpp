@@ -9,6 +9,7 @@
 #include "builder/reactivemfc/StaticCtrl.h"
 #include "builder/shell/Commands.h"
 #include "builder/shell/PaneQueries.h"
+#include "builder/shell/PaneWidths.h"
 #include "builder/state/VNBStateManager.h"
 #include "foundation/base/Text.h"
 
@@ -104,7 +105,9 @@ void Choose(const QString& buildTemplate, int column, const QString& choice) {
 }  // namespace
 
 CBuildFactoryPane::CBuildFactoryPane(CCommands& commands)
-    : CDockablePane({.Caption = "Build Factory", .Icon = "BuildFactory", .DefaultSize = {340, 260}}) {
+    : CDockablePane({.Caption = "Build Factory",
+                     .Icon = "BuildFactory",
+                     .DefaultSize = {GetDefaultPaneWidth(Qt::LeftDockWidgetArea), 260}}) {
   auto* const status = new CStaticCtrl;
   Bind(
       *status, State(), [](const CVNBState& state) { return state.BuildFactory.GetStatusText(); }, nullptr);
@@ -112,7 +115,8 @@ CBuildFactoryPane::CBuildFactoryPane(CCommands& commands)
   auto* const list =
       new CListCtrl({.Columns = {"Name", "State", "Fill Level", "Models", "Duration", "Printer", "Material"},
                      .MultiSelect = true,
-                     .EmptyText = "No build templates."});
+                     .EmptyText = "No build templates.",
+                     .ColumnsInSight = 7});
   list->setAccessibleName("Build Templates");
   list->Bind(State(), CBuildFactoryListControlQuery(), &ListTemplates);
   list->BindSelection(State(), Via(&CVNBState::BuildFactory, &CBuildFactory::SelectedBuildTemplates));

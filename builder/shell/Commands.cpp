@@ -6,6 +6,7 @@
 #include "builder/reactivemfc/DockablePane.h"
 #include "builder/reactivemfc/Icons.h"
 #include "builder/reactivemfc/StateControl.h"
+#include "builder/shell/CommandHolder.h"
 #include "foundation/base/Text.h"
 
 using namespace ReactiveMFC;
@@ -121,35 +122,48 @@ const SCommand c_commands[] = {
      "Attach Build Task"},
 };
 
+const std::map<ECommand, SCommandGroup> c_submenus = {
+    {SelectModelsMenu,
+     {"Select Models",
+      {SelectAll, SelectNone, SelectOthers, None, SelectLayered, SelectUnlayered, None, SelectFinished,
+       SelectUnfinished, None, SelectClones}}},
+    {WindowsMenu, {"&Toolbars and Docking Windows", {Windows}}},
+    {HelpLanguageMenu, {"Help Language", {HelpGerman, HelpEnglish}}}};
+
+const SCommand* FindCommand(ECommand command) {
+  const auto found = std::ranges::find(c_commands, command, &SCommand::Id);
+  return found == std::end(c_commands) ? nullptr : found;
+}
+
 }  // namespace
 
-SMenu::SItem::SItem(SMenu menu) { Menu.push_back(std::move(menu)); }
+const SCommandGroup* FindSubmenu(ECommand command) {
+  const auto found = c_submenus.find(command);
+  return found == c_submenus.end() ? nullptr : &found->second;
+}
 
-const std::vector<SMenu>& GetMainMenu() {
-  static const std::vector<SMenu> menus = {
+bool IsFixed(ECommand command) { return command == RecentFiles || command == Windows || FindSubmenu(command); }
+
+const std::vector<SCommandGroup>& GetMainMenu() {
+  static const std::vector<SCommandGroup> menus = {
       {"&File", {New, Open, OpenJob, Close, Save, SaveAs, None, ExportPlatform, None, RecentFiles, None, Exit}},
       {"&Edit",
-       {AddModels, CloneModels, RemoveModels, None, LinkModels, UnlinkModels, None,
-        SMenu{"Select Models",
-              {SelectAll, SelectNone, SelectOthers, None, SelectLayered, SelectUnlayered, None, SelectFinished,
-               SelectUnfinished, None, SelectClones}},
-        None, AddLayer, RemoveLayer, None, Preferences}},
+       {AddModels, CloneModels, RemoveModels, None, LinkModels, UnlinkModels, None, SelectModelsMenu, None, AddLayer,
+        RemoveLayer, None, Preferences}},
       {"&Tools",
        {DragModel, RotateModel, AlignModel, SimulateCollisions, None, NestModels, ArrangeModels, None, TurnModels, None,
         CropBaseplate}},
       {"&View",
        {TogglePreview, None, ViewDefault, ViewFront, ViewBack, ViewTop, ViewBottom, ViewLeft, ViewRight, None,
         ToggleColumns, ToggleBaseplates, None, TogglePerspective}},
-      {"&Window",
-       {LoadWorkspace, SaveWorkspace, ResetWorkspace, None, SMenu{"&Toolbars and Docking Windows", {Windows}},
-        StatusBar}},
-      {"&Help", {Help, SMenu{"Help Language", {HelpGerman, HelpEnglish}}, None, CheckForUpdates, About}},
+      {"&Window", {LoadWorkspace, SaveWorkspace, ResetWorkspace, None, WindowsMenu, StatusBar}},
+      {"&Help", {Help, HelpLanguageMenu, None, CheckForUpdates, About}},
   };
   return menus;
 }
 
-const std::vector<SBar>& GetMainBars() {
-  static const std::vector<SBar> bars = {
+const std::vector<SCommandGroup>& GetMainBars() {
+  static const std::vector<SCommandGroup> bars = {
       {"Standard", {New, Open, Save, None, ExportPlatform, None, Preferences, None, Help, About}},
       {"View",
        {TogglePreview, None, ViewDefault, ViewFront, ViewBack, ViewTop, ViewBottom, ViewLeft, ViewRight, None,
@@ -159,8 +173,8 @@ const std::vector<SBar>& GetMainBars() {
   return bars;
 }
 
-const SBar& GetPaneBar(ECommand pane) {
-  static const std::map<ECommand, SBar> bars = {
+const SCommandGroup& GetPaneBar(ECommand pane) {
+  static const std::map<ECommand, SCommandGroup> bars = {
       {AvailableModelsPane,
        {"Available Models",
         {RefreshAvailableModels, ClearFilter, None, AddModels, RemoveModels, None, LinkProcessing, None,
@@ -184,15 +198,14 @@ static const CCommandList& GetContextMenu(ECommand pane) {
 }
 
 QString GetIconName(ECommand command) {
-  const auto found = std::ranges::find(c_commands, command, &SCommand::Id);
-  return found == std::end(c_commands) ? "" : found->Icon;
+  const SCommand* const found = FindCommand(command);
+  return found ? found->Icon : "";
 }
 
 CCommands::CCommands() {
   for (const SCommand& command : c_commands) {
     const QString text = command.Text;
     auto* const action = new QAction(GetIcon(command.Icon), text, this);
-    action->setObjectName(QString::number(static_cast<int>(command.Id)));
     action->setStatusTip(command.Prompt);
     action->setWhatsThis(command.Prompt);
     if (*command.ToolTip) {
@@ -204,12 +217,10 @@ CCommands::CCommands() {
     action->setEnabled(false);
     actions_[command.Id] = action;
   }
+  for (const auto& [command, menu] : c_submenus) actions_[command] = new QAction(menu.Title, this);
 }
 
-QAction* CCommands::Find(int number) const {
-  const auto found = actions_.find(static_cast<ECommand>(number));
-  return found == actions_.end() ? nullptr : found->second;
-}
+CCommands::~CCommands() = default;
 
 void CCommands::Add(ECommand command, std::function<void()> run, std::function<SCommandStatus()> getStatus) {
   QAction& action = (*this)[command];
@@ -225,6 +236,8 @@ void CCommands::Update() {
     action.setEnabled(status.IsEnabled);
     if (status.IsChecked) action.setCheckable(true);
     action.setChecked(status.IsChecked.value_or(false));
+    const QLatin1String prompt(status.Reason ? status.Reason : FindCommand(command)->Prompt);
+    if (action.statusTip() != prompt) action.setStatusTip(prompt);
   }
 }
 
@@ -234,34 +247,50 @@ QList<QAction*> CCommands::GetActions(const CCommandList& commands) {
   return actions;
 }
 
-QMenu* CCommands::MakeMenu(const SMenu& menu, QWidget* parent) {
+QMenu* CCommands::MakeMenu(const SCommandGroup& menu, QWidget* parent) {
   auto* const made = new QMenu(menu.Title, parent);
-  for (const SMenu::SItem& item : menu.Items) {
-    if (!item.Menu.empty()) {
-      made->addMenu(MakeMenu(item.Menu.front(), made));
-    } else if (item.Command == None) {
-      made->addSeparator();
-    } else {
-      made->addAction(&(*this)[item.Command]);
-    }
+  holders_.push_back(std::make_unique<CCommandHolder>(*this, CCommandHolder::EKind::Menu, menu, *made));
+  for (const ECommand command : menu.Commands) {
+    if (const SCommandGroup* const submenu = FindSubmenu(command)) (*this)[command].setMenu(MakeMenu(*submenu, made));
   }
   return made;
 }
 
-QMenu& CCommands::GetMenuOf(ECommand placeholder) {
-  return *qobject_cast<QMenu*>((*this)[placeholder].associatedObjects().constFirst());
+QToolBar* CCommands::MakeMainBar(const SCommandGroup& bar) {
+  auto* const made = new CToolBar(bar.Title, {});
+  holders_.push_back(std::make_unique<CCommandHolder>(*this, CCommandHolder::EKind::MainBar, bar, *made));
+  return made;
 }
 
 QToolBar* CCommands::MakePaneBar(ECommand pane) {
-  const SBar& bar = GetPaneBar(pane);
-  return new CToolBar(bar.Title, GetActions(bar.Commands), {.IsPlain = true});
+  const SCommandGroup& bar = GetPaneBar(pane);
+  auto* const made = new CToolBar(bar.Title, {}, {.IsPlain = true});
+  holders_.push_back(std::make_unique<CCommandHolder>(*this, CCommandHolder::EKind::PaneBar, bar, *made));
+  return made;
 }
 
 QMenu* CCommands::MakeContextMenu(ECommand pane, QWidget* parent) {
-  auto* const menu = new QMenu(parent);
-  for (QAction* const action : GetActions(GetContextMenu(pane)))
-    action ? menu->addAction(action) : (void)menu->addSeparator();
-  return menu;
+  const SCommandGroup menu{GetPaneBar(pane).Title, GetContextMenu(pane)};
+  auto* const made = new QMenu(parent);
+  holders_.push_back(std::make_unique<CCommandHolder>(*this, CCommandHolder::EKind::ContextMenu, menu, *made));
+  return made;
+}
+
+void CCommands::ListAt(ECommand placeholder, std::function<void(QMenu&, QAction*)> insert) {
+  for (const auto& holder : holders_) {
+    if (std::ranges::count(holder->GetOriginalCommands(), placeholder) == 0) continue;
+    auto& menu = static_cast<QMenu&>(holder->GetWindow());
+    connect(&menu, &QMenu::aboutToShow, this, [this, &menu, holder = holder.get(), placeholder, insert] {
+      holder->SetCommands(holder->GetCommands());  // without the list of the last time
+      insert(menu, &(*this)[placeholder]);
+    });
+  }
+}
+
+void CCommands::AddKeys(QWidget& window) {
+  for (const SCommand& command : c_commands) {
+    if (!command.Key.isEmpty() && !command.IsLocalKey) window.addAction(&(*this)[command.Id]);
+  }
 }
 
 void CCommands::AddLocalKeys(QWidget& window, const CCommandList& commands) {

@@ -3,13 +3,17 @@
 #include <QAction>
 #include <functional>
 #include <map>
+#include <memory>
 #include <optional>
 #include <vector>
 
+#include "foundation/base/Signal.h"
+
+class CCommandHolder;
 class QMenu;
 class QToolBar;
 
-/// What the operator can tell the program to do. Stored tool bars know the commands by their numbers.
+/// What the operator can tell the program to do. Stored menus and tool bars know the commands by their numbers.
 enum class ECommand : int {
   None = 0,  // a separator
 
@@ -87,32 +91,28 @@ enum class ECommand : int {
   Help,
   Windows = 59392,  // stands for the list of panes and tool bars
   StatusBar,
+
+  SelectModelsMenu = 60000,
+  WindowsMenu,
+  HelpLanguageMenu,
 };
 
 using CCommandList = std::vector<ECommand>;
 
-/// A menu as it is written down: commands, separators and further menus.
-struct SMenu {
-  struct SItem {
-    SItem(ECommand command) : Command(command) {}
-    SItem(SMenu menu);
-
-    ECommand Command = ECommand::None;
-    std::vector<SMenu> Menu;  // none or one
-  };
-  const char* Title;
-  std::vector<SItem> Items;
-};
-
-struct SBar {
+/// A menu or tool bar as the program makes it.
+struct SCommandGroup {
   const char* Title;
   CCommandList Commands;
 };
 
-const std::vector<SMenu>& GetMainMenu();
-const std::vector<SBar>& GetMainBars();
+const std::vector<SCommandGroup>& GetMainMenu();
+const std::vector<SCommandGroup>& GetMainBars();
 /// A pane is named by the command that shows and hides it.
-const SBar& GetPaneBar(ECommand pane);
+const SCommandGroup& GetPaneBar(ECommand pane);
+/// The menu that an entry opens, or null.
+const SCommandGroup* FindSubmenu(ECommand);
+/// Submenus and the placeholders of lists can be moved within their menu, but not out of it.
+bool IsFixed(ECommand);
 /// See Icons.h; empty for a command without a picture.
 QString GetIconName(ECommand);
 
@@ -120,6 +120,7 @@ QString GetIconName(ECommand);
 struct SCommandStatus {
   bool IsEnabled = true;
   std::optional<bool> IsChecked = {};
+  const char* Reason = nullptr;  // why it cannot be given; the status bar says this instead of what it does
 };
 
 /// The commands as menus, tool bars and keys use them. Their texts, pictures and keys stand in one table; what they do
@@ -127,25 +128,37 @@ struct SCommandStatus {
 class CCommands : public QObject {
  public:
   CCommands();
+  ~CCommands() override;
 
   QAction& operator[](ECommand command) { return *actions_.at(command); }
-  /// Null when there is no command of that number.
-  QAction* Find(int number) const;
+  bool IsKnown(ECommand command) const { return actions_.contains(command); }
   void Add(ECommand command, std::function<void()> run, std::function<SCommandStatus()> getStatus = {});
   /// Enables and checks them as their owners say. To be called in idle time.
   void Update();
 
   /// Null for separators, as `CToolBar` takes them.
   QList<QAction*> GetActions(const CCommandList& commands);
-  QMenu* MakeMenu(const SMenu& menu, QWidget* parent);
+
+  // The operator can customize what these make.
+  QMenu* MakeMenu(const SCommandGroup& menu, QWidget* parent);
+  QToolBar* MakeMainBar(const SCommandGroup& bar);
   QToolBar* MakePaneBar(ECommand pane);
   QMenu* MakeContextMenu(ECommand pane, QWidget* parent);
-  /// The menu in which this command stands for a list. The list goes before it.
-  QMenu& GetMenuOf(ECommand placeholder);
+  /// All that they have made.
+  const std::vector<std::unique_ptr<CCommandHolder>>& GetHolders() const { return holders_; }
+  /// One of them has changed.
+  CbSignalT<> Customized;
+
+  /// Each time that the menu with this placeholder opens, `insert` puts a list before it. The menu deletes the actions
+  /// of the last time that are its children.
+  void ListAt(ECommand placeholder, std::function<void(QMenu& menu, QAction* before)> insert);
+  /// Keys work in this window wherever their commands stand, and when they stand nowhere.
+  void AddKeys(QWidget& window);
   /// The keys of these commands, which elsewhere mean something else, work while the focus is in this window.
   void AddLocalKeys(QWidget& window, const CCommandList& commands);
 
  private:
   std::map<ECommand, QAction*> actions_;
   std::map<ECommand, std::function<SCommandStatus()>> status_;
+  std::vector<std::unique_ptr<CCommandHolder>> holders_;
 };

@@ -5,6 +5,7 @@
 #include "builder/reactivemfc/StaticCtrl.h"
 #include "builder/shell/Commands.h"
 #include "builder/shell/PaneQueries.h"
+#include "builder/shell/PaneWidths.h"
 #include "builder/state/VNBStateManager.h"
 
 using namespace ReactiveMFC;
@@ -12,7 +13,9 @@ using ReactiveState::Combine;
 namespace Keys = VNB::LayerProperties;
 
 CLayerPropertiesPane::CLayerPropertiesPane(CCommands& commands)
-    : CDockablePane({.Caption = "Layer Properties", .Icon = "LayerProperties", .DefaultSize = {340, 400}}),
+    : CDockablePane({.Caption = "Layer Properties",
+                     .Icon = "LayerProperties",
+                     .DefaultSize = {GetDefaultPaneWidth(Qt::RightDockWidgetArea), 400}}),
       working_{.groups = {Keys::Baseplate::GroupKey, Keys::Label::GroupKey, Keys::Nesting::GroupKey}},
       above_{.groups = {Keys::Columns::GroupKey}} {
   auto* const description = new CPropletDescriptionCtrl;

@@ -19,7 +19,6 @@
 #include "builder/state/ApplicationSettings.h"
 #include "builder/state/VNBStateManager.h"
 #include "foundation/base/Help.h"
-#include "foundation/base/OptionStore.h"
 
 using namespace ReactiveMFC;
 
@@ -36,8 +35,17 @@ void ShowAbout(QWidget* parent) {
       .DoModal(parent);
 }
 
-bool IsReadyToExport(const CPlatform* platform) {
-  return platform && platform->TemporaryLayer.ModelUUIDs->empty() && platform->AreAllModelsFinished();
+SCommandStatus CanExport(const CPlatform* platform) {
+  if (!platform) return {.IsEnabled = false};
+  if (!platform->TemporaryLayer.ModelUUIDs->empty()) {
+    return {.IsEnabled = false,
+            .Reason = "Cannot export while models lie next to the platform: nest them onto a layer, or remove them"};
+  }
+  if (!platform->AreAllModelsFinished()) {
+    return {.IsEnabled = false,
+            .Reason = "Cannot export while models lack their supports: nest them again, or remove them"};
+  }
+  return {};
 }
 
 // Build tasks
@@ -77,20 +85,27 @@ void CMainFrame::addCommands() {
       LoadWorkspace, [this] { this->LoadWorkspace("Userdefined"); },
       [this] { return SCommandStatus{CanLoadWorkspace("Userdefined")}; });
   commands_.Add(ResetWorkspace, [this] { this->LoadWorkspace("Default"); });
-  commands_.Add(Customize, [this] { CCustomizeDialog(commands_, getBars()).DoModal(this); });
+  commands_.Add(Customize, [this] { customize(); });
   commands_.Add(
       StatusBar, [this] { statusBar()->setVisible(statusBar()->isHidden()); },
       [this] {
         return SCommandStatus{true, !statusBar()->isHidden()};
       });
   commands_.Add(Exit, [this] { close(); });
-  commands_.Add(Help, [] {
-    ShowHelp(OptionStore::GetInstalledDataFolder(), CApplicationSettings().GetHelpLanguage(), EHelpTopic::Index);
-  });
+  commands_.Add(Help, [] { ShowHelpOn(EHelpTopic::Index); });
   commands_.Add(ContextHelp, [] { QWhatsThis::enterWhatsThisMode(); });
-  addAction(&commands_[ContextHelp]);  // has a key, but stands in no menu
   commands_.Add(CheckForUpdates, [this] { vns::CUpdateDialogImpl::CheckForUpdates(this); });
   commands_.Add(About, [this] { ShowAbout(this); });
+}
+
+void CMainFrame::customize() {
+  if (!customizeDialog_) {
+    customizeDialog_ = new CCustomizeDialog(commands_);
+    customizeDialog_->setParent(this, customizeDialog_->windowFlags());
+    customizeDialog_->setAttribute(Qt::WA_DeleteOnClose);
+  }
+  customizeDialog_->show();
+  customizeDialog_->activateWindow();
 }
 
 void CMainFrame::addDocumentCommands() {
@@ -100,22 +115,23 @@ void CMainFrame::addDocumentCommands() {
   commands_.Add(OpenJob, [this] { OpenPrintJob(this); });
 
   const auto add = [this](ECommand command, std::function<void(CVNBDocument&)> run,
-                          std::function<bool(const CPlatform*)> isEnabled = {}) {
+                          std::function<SCommandStatus(const CPlatform*)> getStatus = {}) {
     commands_.Add(
         command,
         [this, run] {
           if (CChildView* const view = GetActiveView()) run(view->GetDocument());
         },
-        [this, isEnabled] {
+        [this, getStatus] {
           const CChildView* const view = GetActiveView();
-          return SCommandStatus{view && (!isEnabled || isEnabled(view->GetDocument().GetContext().GetPlatform()))};
+          return view && getStatus ? getStatus(view->GetDocument().GetContext().GetPlatform())
+                                   : SCommandStatus{view != nullptr};
         });
   };
   add(Save, [](CVNBDocument& document) { document.Save(); });
   add(SaveAs, [this](CVNBDocument& document) { SaveDocumentAs(document, this); });
   add(Close, &CloseDocument);
   add(
-      ExportPlatform, [this](CVNBDocument& document) { ExportDocument(document, this); }, &IsReadyToExport);
+      ExportPlatform, [this](CVNBDocument& document) { ExportDocument(document, this); }, &CanExport);
 }
 
 void CMainFrame::addSettingsCommands() {

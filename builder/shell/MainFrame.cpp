@@ -2,7 +2,6 @@
 
 #include <QApplication>
 #include <QCloseEvent>
-#include <QDataStream>
 #include <QDialog>
 #include <QLabel>
 #include <QLayout>
@@ -18,6 +17,7 @@
 #include "builder/shell/AvailableModelsPane.h"
 #include "builder/shell/BuildFactoryPane.h"
 #include "builder/shell/ChildView.h"
+#include "builder/shell/CommandHolder.h"
 #include "builder/shell/DocumentCommands.h"
 #include "builder/shell/DropTarget.h"
 #include "builder/shell/LayerPropertiesPane.h"
@@ -25,6 +25,7 @@
 #include "builder/shell/PlatformCommands.h"
 #include "builder/shell/PlatformPane.h"
 #include "builder/shell/WorkingLayerPane.h"
+#include "builder/shell/Workspace.h"
 #include "builder/state/ApplicationSettings.h"
 #include "builder/state/VNBStateManager.h"
 #include "foundation/base/OptionStore.h"
@@ -38,17 +39,12 @@ namespace {
 
 constexpr char c_sizeKey[] = "GUI 6.0/Window Size";
 
-/// Whether an arrangement of `QMainWindow::saveState` has a place for the pane: it names each one.
-bool IsArranged(const QDockWidget& pane, const QByteArray& arrangement) {
-  QByteArray name;
-  QDataStream stream(&name, QIODevice::WriteOnly);
-  stream << pane.objectName();
-  return arrangement.contains(name);
-}
+/// The fields of the platform pane, its tool bar and the first layers.
+constexpr int c_leastPlatformPaneLines = 18;
 
 }  // namespace
 
-CMainFrame::CMainFrame() : documents_(new QTabWidget) {
+CMainFrame::CMainFrame() : autoHide_(new CAutoHide(*this)), documents_(new QTabWidget) {
   setDockOptions(AnimatedDocks | AllowNestedDocks | AllowTabbedDocks);
   documents_->setDocumentMode(true);
   documents_->setTabsClosable(true);
@@ -73,30 +69,45 @@ CMainFrame::CMainFrame() : documents_(new QTabWidget) {
   OnIdle();
 }
 
-CMainFrame::~CMainFrame() = default;
+CMainFrame::~CMainFrame() { delete customizeDialog_; }  // before the commands that it shows
 
 // Bars and panes
 
 void CMainFrame::makeBars() {
   using enum ECommand;
-  for (const SMenu& menu : GetMainMenu()) menuBar()->addMenu(commands_.MakeMenu(menu, this));
-  for (const auto& [title, commands] : GetMainBars()) addToolBar(new CToolBar(title, commands_.GetActions(commands)));
+  for (const SCommandGroup& bar : GetMainBars()) addToolBar(bars_.emplace_back(commands_.MakeMainBar(bar)));
+
+  auto* const menus = new QMenuBar;
+  menus->setNativeMenuBar(false);
+  for (const SCommandGroup& menu : GetMainMenu()) menus->addMenu(commands_.MakeMenu(menu, this));
+  menuHolder_ = new QToolBar("Menu Bar");
+  menuHolder_->setObjectName(menuHolder_->windowTitle());
+  menuHolder_->setAllowedAreas(Qt::TopToolBarArea | Qt::BottomToolBarArea);
+  menuHolder_->setFloatable(false);  // its keys would not work in a window of its own
+  menuHolder_->layout()->setContentsMargins({});
+  menuHolder_->addWidget(menus);
+  dockMenusAtHome();
   statusBar()->addWidget(new QLabel("Ready"));
 
-  QMenu& fileMenu = commands_.GetMenuOf(RecentFiles);
-  connect(&fileMenu, &QMenu::aboutToShow, this, [this] { listRecentFiles(); });
-  addWindowList(commands_.GetMenuOf(Windows), &commands_[Windows]);
+  commands_.AddKeys(*this);
+  commands_.ListAt(RecentFiles, [this](QMenu& menu, QAction* before) { listRecentFiles(menu, before); });
+  commands_.ListAt(Windows, [this](QMenu& menu, QAction* before) { addWindowList(menu, before); });
   commands_[Windows].setVisible(false);
 }
 
-QList<QToolBar*> CMainFrame::getBars() const { return findChildren<QToolBar*>(QString(), Qt::FindDirectChildrenOnly); }
+void CMainFrame::dockMenusAtHome() {
+  removeToolBar(menuHolder_);
+  insertToolBar(bars_.front(), menuHolder_);
+  insertToolBarBreak(bars_.front());
+  menuHolder_->show();
+}
 
 void CMainFrame::addWindowList(QMenu& menu, QAction* before) {
   using enum ECommand;
   menu.insertActions(before, commands_.GetActions({AvailableModelsPane, PlatformPane, WorkingLayerPane,
                                                    LayerPropertiesPane, ModelPropertiesPane, BuildFactoryPane}));
   menu.insertSeparator(before);
-  for (const QToolBar* const bar : getBars()) menu.insertAction(before, bar->toggleViewAction());
+  for (const QToolBar* const bar : bars_) menu.insertAction(before, bar->toggleViewAction());
   menu.insertSeparator(before);
   menu.insertAction(before, &commands_[Customize]);
 }
@@ -110,15 +121,16 @@ QMenu* CMainFrame::createPopupMenu() {
 void CMainFrame::addPane(ECommand toggle, const SPane& pane) {
   panes_.push_back(pane);
   dockAtHome(pane);
-  QAction* const view = pane.window->toggleViewAction();
+  autoHide_->Add(*pane.window);
   commands_.Add(
       toggle,
-      [view, window = pane.window] {
-        view->trigger();
+      [this, window = pane.window] {
+        if (autoHide_->IsUnpinned(*window)) return autoHide_->Open(*window);
+        window->toggleViewAction()->trigger();
         window->raise();  // before the other tabs
       },
-      [view] {
-        return SCommandStatus{true, view->isChecked()};
+      [this, window = pane.window] {
+        return SCommandStatus{true, window->toggleViewAction()->isChecked() || autoHide_->IsUnpinned(*window)};
       });
 }
 
@@ -148,7 +160,7 @@ void CMainFrame::makePanes() {
 
 void CMainFrame::ShowAsLast() {
   resize(screen()->availableSize());
-  layout()->activate();  // the panes have their sizes now
+  sizePanes();
   SaveWorkspace("Default");
   // In a window of another size the panes would share the difference, and their borders wander from start to start.
   const QSize lastSize = OptionStore::Open()->value(c_sizeKey).toSize();
@@ -161,7 +173,25 @@ void CMainFrame::ShowAsLast() {
     child->hide();
     child->show();
   }
-  findChild<QDockWidget*>("Available Models")->setFocus();  // the day may begin with the barcode scanner
+  // The day may begin with the barcode scanner.
+  if (auto* const models = findChild<QDockWidget*>("Available Models"); !models->isHidden()) models->setFocus();
+}
+
+/// Left to Qt, the tabs at the right would decide the width there, and on a low screen the platform pane's share of the
+/// height would be used up by its fields.
+void CMainFrame::sizePanes() {
+  auto* const platform = findChild<QDockWidget*>("Platform");
+  auto* const below = findChild<QDockWidget*>("Working Layer");
+  layout()->activate();
+  const int missing = std::max(0, c_leastPlatformPaneLines * fontMetrics().height() - platform->height());
+  resizeDocks({platform, below}, {platform->height() + missing, std::max(1, below->height() - missing)}, Qt::Vertical);
+  resizeDocks({platform}, {GetDefaultPaneWidth(Qt::RightDockWidgetArea)}, Qt::Horizontal);
+  layout()->activate();
+}
+
+void CMainFrame::resizeEvent(QResizeEvent* event) {
+  QMainWindow::resizeEvent(event);
+  if (isVisible()) paneWidths_.Apply();
 }
 
 void CMainFrame::saveAsLast() const {
@@ -176,42 +206,41 @@ void CMainFrame::changeEvent(QEvent* event) {
   if (wasMaximized && windowState() == Qt::WindowNoState) resize(screen()->availableSize() * 3 / 4);
 }
 
-bool CMainFrame::CanLoadWorkspace(const QString& name) const {
-  return OptionStore::Open()->contains(Text("GUI 6.0/%s", name));
-}
+bool CMainFrame::CanLoadWorkspace(const QString& name) const { return SWorkspace::Exists(name); }
 
 void CMainFrame::LoadWorkspace(const QString& name) {
-  const QByteArray stored = OptionStore::Open()->value(Text("GUI 6.0/%s", name)).toByteArray();
-  QDataStream stream(stored);
-  QByteArray arrangement;
-  QMap<QString, QList<int>> buttons;
-  bool isStatusBarHidden = false;
-  stream >> arrangement >> buttons >> isStatusBarHidden;
-  if (stream.status() != QDataStream::Ok || !restoreState(arrangement)) return;
+  const std::optional<SWorkspace> workspace = SWorkspace::Load(name);
+  if (!workspace) return;
+  autoHide_->SetState({});  // the panes need their contents to get their sizes
+  if (!restoreState(workspace->arrangement)) return;
+  // The workspace may be older than some of them.
+  if (!workspace->HasPlaceFor(*menuHolder_)) dockMenusAtHome();
   for (const SPane& pane : panes_) {
-    if (IsArranged(*pane.window, arrangement)) continue;
-    dockAtHome(pane);  // the workspace is older than the pane
+    if (workspace->HasPlaceFor(*pane.window)) continue;
+    dockAtHome(pane);
     pane.window->show();
   }
-  statusBar()->setHidden(isStatusBarHidden);
-  for (QToolBar* const bar : getBars()) {
-    bar->clear();
-    for (const int command : buttons[bar->objectName()]) {
-      if (command == 0) bar->addSeparator();
-      if (QAction* const action = commands_.Find(command)) bar->addAction(action);
-    }
+  autoHide_->SetState(workspace->unpinnedPanes);
+  paneWidths_.Adopt(workspace->windowWidth);
+  paneWidths_.Apply();
+  statusBar()->setHidden(workspace->isStatusBarHidden);
+  for (const auto& holder : commands_.GetHolders()) {
+    holder->SetCommands(workspace->commands.value(holder->GetName(), holder->GetOriginalCommands()));
+    holder->SetTextLabels(workspace->barsWithLabels.contains(holder->GetName()));
   }
 }
 
 void CMainFrame::SaveWorkspace(const QString& name) const {
-  QMap<QString, QList<int>> buttons;  // by tool bar; 0 is a separator
-  for (const QToolBar* const bar : getBars()) {
-    for (const QAction* const action : bar->actions()) buttons[bar->objectName()] << action->objectName().toInt();
+  SWorkspace workspace{.arrangement = saveState(),
+                       .windowWidth = width(),
+                       .unpinnedPanes = autoHide_->GetState(),
+                       .isStatusBarHidden = statusBar()->isHidden()};
+  for (const auto& holder : commands_.GetHolders()) {
+    const CCommandList& commands = holder->GetCommands();
+    if (commands != holder->GetOriginalCommands()) workspace.commands[holder->GetName()] = commands;
+    if (holder->HasTextLabels()) workspace.barsWithLabels << holder->GetName();
   }
-  QByteArray stored;
-  QDataStream stream(&stored, QIODevice::WriteOnly);
-  stream << saveState() << buttons << statusBar()->isHidden();
-  OptionStore::Open()->setValue(Text("GUI 6.0/%s", name), stored);
+  workspace.Save(name);
 }
 
 // Documents
@@ -273,19 +302,15 @@ void CMainFrame::rememberFile(const CVNBDocument& document) {
   if (std::exchange(recentFile_, file) != file) AddRecentFile(file);
 }
 
-void CMainFrame::listRecentFiles() {
-  QAction& placeholder = commands_[ECommand::RecentFiles];
-  QMenu& menu = commands_.GetMenuOf(ECommand::RecentFiles);
-  for (QAction* const old : menu.findChildren<QAction*>("RecentFile")) delete old;
+void CMainFrame::listRecentFiles(QMenu& menu, QAction* placeholder) {
   const QStringList files = GetRecentFiles();
   for (int i = 0; i < files.size(); ++i) {
     auto* const action = new QAction(Text("&%d  %s", i + 1, QString(files[i]).replace('&', "&&")), &menu);
-    action->setObjectName("RecentFile");
-    action->setStatusTip(placeholder.statusTip());
+    action->setStatusTip(placeholder->statusTip());
     connect(action, &QAction::triggered, this, [file = files[i]] { RunGuarded([&] { OpenRecentFile(file); }); });
-    menu.insertAction(&placeholder, action);
+    menu.insertAction(placeholder, action);
   }
-  placeholder.setVisible(files.isEmpty());
+  placeholder->setVisible(files.isEmpty());
 }
 
 void CMainFrame::closeEvent(QCloseEvent* event) {
@@ -301,6 +326,8 @@ void CMainFrame::closeEvent(QCloseEvent* event) {
 
 EIdle CMainFrame::OnIdle() {
   commands_.Update();
+  paneWidths_.Observe();
+  ShowIconsInPaneTabs(*this);
   updateTitles();
 
   // The 3D mouse moves the preview while that has the focus, else the active view. It is not meant for us while the

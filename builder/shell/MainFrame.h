@@ -1,12 +1,15 @@
 #pragma once
 
 #include <QMainWindow>
+#include <QPointer>
 #include <vector>
 
 #include "builder/documents/BuildFactoryTimer.h"
 #include "builder/framework/StateManager.h"
+#include "builder/reactivemfc/AutoHide.h"
 #include "builder/reactivemfc/IdleLoop.h"
 #include "builder/shell/Commands.h"
+#include "builder/shell/PaneWidths.h"
 #include "foundation/base/Signal.h"
 
 class CAvailableModelsPreviewControl;
@@ -26,8 +29,8 @@ class CMainFrame : public QMainWindow {
   /// Shows what has changed: commands, titles and all views.
   ReactiveMFC::EIdle OnIdle();
 
-  // How tool bars and panes are arranged, kept under a name: "Default" as the program makes it, "Current" as it was
-  // last, "Userdefined" as the operator saved it.
+  // How menus, tool bars and panes are arranged, kept under a name: "Default" as the program makes it, "Current" as it
+  // was last, "Userdefined" as the operator saved it.
 
   /// Opens the window, maximised, as the operator left it.
   void ShowAsLast();
@@ -38,22 +41,25 @@ class CMainFrame : public QMainWindow {
  protected:
   void closeEvent(QCloseEvent*) override;
   void changeEvent(QEvent*) override;
+  void resizeEvent(QResizeEvent*) override;
   QMenu* createPopupMenu() override;
 
  private:
   /// A pane, and where it stands until the operator moves it.
   struct SPane {
-    QDockWidget* window;
+    ReactiveMFC::CDockablePane* window;
     Qt::DockWidgetArea area;           // below those that are there already
     QDockWidget* tabBeside = nullptr;  // or else behind this one
   };
 
   void makeBars();
-  QList<QToolBar*> getBars() const;
+  void dockMenusAtHome();
+  void customize();
   void makePanes();
   void addPane(ECommand toggle, const SPane&);
   void dockAtHome(const SPane&);
   void addWindowList(QMenu& menu, QAction* before);
+  void sizePanes();
   void saveAsLast() const;
 
   void followDocuments();
@@ -61,7 +67,7 @@ class CMainFrame : public QMainWindow {
   CChildView* findView(const CVNBDocument&) const;
   void updateTitles();
   void rememberFile(const CVNBDocument&);
-  void listRecentFiles();
+  void listRecentFiles(QMenu& menu, QAction* placeholder);
 
   void addCommands();
   void addDocumentCommands();
@@ -72,7 +78,12 @@ class CMainFrame : public QMainWindow {
   bool isOperatorInteracting();
 
   CCommands commands_;
+  QToolBar* menuHolder_ = nullptr;  // lets the menu bar be moved like the tool bars
+  QList<QToolBar*> bars_;
+  QPointer<QWidget> customizeDialog_;
   std::vector<SPane> panes_;
+  ReactiveMFC::CAutoHide* const autoHide_;
+  CPaneWidths paneWidths_{*this};
   QTabWidget* const documents_;
   CAvailableModelsPreviewControl* preview_ = nullptr;
   bool isPreviewMoving_ = false;  // by the 3D mouse

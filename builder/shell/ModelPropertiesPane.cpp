@@ -10,6 +10,7 @@
 #include "builder/reactivemfc/StaticCtrl.h"
 #include "builder/shell/Commands.h"
 #include "builder/shell/PaneQueries.h"
+#include "builder/shell/PaneWidths.h"
 #include "builder/state/VNBStateManager.h"
 #include "foundation/base/Text.h"
 
@@ -32,7 +33,9 @@ class CSelectedModelsAppearanceManager : public IPropletGridAppearanceManager {
 }  // namespace
 
 CModelPropertiesPane::CModelPropertiesPane(CCommands& commands)
-    : CDockablePane({.Caption = "Model Properties", .Icon = "ModelProperties", .DefaultSize = {340, 400}}),
+    : CDockablePane({.Caption = "Model Properties",
+                     .Icon = "ModelProperties",
+                     .DefaultSize = {GetDefaultPaneWidth(Qt::RightDockWidgetArea), 400}}),
       count_(new CStaticCtrl),
       preset_(new CComboBoxCtrl),
       grid_(new CPropletGridCtrl({.AppearanceManager = std::make_shared<CSelectedModelsAppearanceManager>()})) {

@@ -10,6 +10,7 @@
 #include "builder/reactivemfc/ListCtrl.h"
 #include "builder/shell/Commands.h"
 #include "builder/shell/PaneQueries.h"
+#include "builder/shell/PaneWidths.h"
 #include "builder/state/VNBStateManager.h"
 
 using namespace ReactiveMFC;
@@ -65,7 +66,9 @@ CListCtrl* MakeLayerList(CCommands& commands, QWidget* parent) {
 }  // namespace
 
 CPlatformPane::CPlatformPane(CCommands& commands)
-    : CDockablePane({.Caption = "Platform", .Icon = "Platform", .DefaultSize = {340, 300}}) {
+    : CDockablePane({.Caption = "Platform",
+                     .Icon = "Platform",
+                     .DefaultSize = {GetDefaultPaneWidth(Qt::RightDockWidgetArea), 300}}) {
   CForm form(this, State(), CFormLayout::Beside);
   form.Section();
   form.Add(

@@ -7,6 +7,7 @@
 #include "builder/reactivemfc/ListCtrl.h"
 #include "builder/shell/Commands.h"
 #include "builder/shell/PaneQueries.h"
+#include "builder/shell/PaneWidths.h"
 #include "builder/state/VNBStateManager.h"
 #include "foundation/base/Text.h"
 
@@ -50,10 +51,12 @@ void SelectModel(const QString& key, bool isSelected) {
 }  // namespace
 
 CWorkingLayerPane::CWorkingLayerPane(CCommands& commands)
-    : CDockablePane({.Caption = "Working Layer", .Icon = "WorkingLayer", .DefaultSize = {340, 400}}) {
+    : CDockablePane({.Caption = "Working Layer",
+                     .Icon = "WorkingLayer",
+                     .DefaultSize = {GetDefaultPaneWidth(Qt::RightDockWidgetArea), 400}}) {
   using enum ECommand;
-  auto* const list =
-      new CListCtrl({.Columns = {"Model", "Preset", "State"}, .MultiSelect = true, .EmptyText = "No models."});
+  auto* const list = new CListCtrl(
+      {.Columns = {"Model", "Preset", "State"}, .MultiSelect = true, .EmptyText = "No models.", .ColumnsInSight = 3});
   list->setAccessibleName("Models");
   list->Bind(State(), CWorkingLayerListControlQuery(), &ListModels);
   list->BindSelection(State(), &GetSelectedModels);

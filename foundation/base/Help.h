@@ -2,6 +2,7 @@
 
 #include <QString>
 #include <cstdint>
+#include <functional>
 
 /// The topics of dialogs and their pages are numbered from here.
 inline constexpr uint32_t c_firstDialogTopic = 0x20000;
@@ -44,8 +45,10 @@ enum class EHelpTopic : uint32_t {
 /// English stands in for a language that is not there, the index for a missing topic. Throws CbException without any.
 QString FindHelpPage(const QString& dataFolder, const QString& language, EHelpTopic topic);
 
-/// Opens the page in the browser.
-void ShowHelp(const QString& dataFolder, const QString& language, EHelpTopic topic);
+/// Opens the page in the browser. When there is none, which shows only a moment later, `onFailure` gets a text for the
+/// operator that says where the file lies.
+void ShowHelp(const QString& dataFolder, const QString& language, EHelpTopic topic,
+              std::function<void(const QString& message)> onFailure);
 
 /// Starts the program anew and leaves this one, nested dialogs too. False when it could not be started.
 bool RestartProgram();

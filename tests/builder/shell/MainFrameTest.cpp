@@ -2,12 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include <QDockWidget>
+#include <QDialog>
 #include <QDropEvent>
 #include <QMimeData>
-#include <QStatusBar>
 #include <QTabWidget>
-#include <QToolBar>
 #include <QUrl>
 
 #include "builder/actions/LayerActions.h"
@@ -15,7 +13,6 @@
 #include "builder/reactivemfc/ListCtrl.h"
 #include "builder/shell/AvailableModelsPane.h"
 #include "builder/shell/ChildView.h"
-#include "builder/shell/CustomizeDialog.h"
 #include "builder/shell/DocumentCommands.h"
 #include "builder/shell/DropTarget.h"
 #include "builder/shell/PaneQueries.h"
@@ -57,6 +54,9 @@ TEST_F(MainFrameTest, CommandsFollowThePlatform) {
   Give(SelectAll);
   Give(ArrangeModels);
   EXPECT_FALSE(window.GetCommands()[ExportPlatform].isEnabled()) << "models beside the platform are not printed";
+  EXPECT_TRUE(window.GetCommands()[ExportPlatform].statusTip().contains("next to the platform"));
+  Give(NestModels);
+  EXPECT_EQ(window.GetCommands()[ExportPlatform].statusTip(), "Export the platform for printing");
 }
 
 TEST_F(MainFrameTest, AToolChosenAgainGivesWayToDragging) {
@@ -91,43 +91,6 @@ TEST_F(MainFrameTest, TabsFollowTheDocuments) {
   Settle();
   EXPECT_TRUE(State()->Platforms.empty() && State()->ActivePlatformUUID->isNull());
   EXPECT_EQ(window.windowTitle(), "Vantrel Builder");
-}
-
-TEST_F(MainFrameTest, AWorkspaceKeepsThePanesAndTheButtonsOfTheToolBars) {
-  auto& bar = *window.findChild<QToolBar*>("Standard");
-  auto& pane = *window.findChild<QDockWidget*>("Platform");
-  CCommands& commands = window.GetCommands();
-  window.SaveWorkspace("Default");
-  const QList<QAction*> buttons = bar.actions();
-
-  bar.removeAction(&commands[ECommand::Open]);
-  bar.insertAction(&commands[Save], &commands[SaveAs]);
-  pane.hide();
-  Give(StatusBar);
-  window.SaveWorkspace("Userdefined");
-  window.LoadWorkspace("Default");
-  EXPECT_EQ(bar.actions().count(), buttons.count());
-  EXPECT_TRUE(bar.actions().contains(&commands[ECommand::Open]) && !pane.isHidden());
-  EXPECT_FALSE(window.statusBar()->isHidden());
-  window.LoadWorkspace("Userdefined");
-  EXPECT_EQ(bar.actions().value(1), &commands[SaveAs]);
-  EXPECT_TRUE(!bar.actions().contains(&commands[ECommand::Open]) && pane.isHidden());
-  EXPECT_TRUE(window.statusBar()->isHidden());
-}
-
-TEST_F(MainFrameTest, ACommandIsOnTheToolBarInAllItsCategories) {
-  auto& bar = *window.findChild<QToolBar*>("Standard");
-  CCustomizeDialog dialog(window.GetCommands(), {&bar});
-  ShowActive(dialog);
-  auto& list = *dialog.findChild<CListCtrl*>();
-  ASSERT_EQ(FindRows(list, "Add Layer").size(), 3) << "Edit, Platform and Layer Properties";
-  for (const bool isWanted : {true, false}) {
-    list.setCurrentIndex(FindRows(list, "Add Layer")[isWanted ? 0 : 2]);
-    QTest::keyClick(&list, Qt::Key_Space);
-    EXPECT_EQ(bar.actions().contains(&window.GetCommands()[AddLayer]), isWanted);
-    for (const QModelIndex& row : FindRows(list, "Add Layer"))
-      EXPECT_EQ(row.data(Qt::CheckStateRole).toBool(), isWanted);
-  }
 }
 
 TEST_F(MainFrameTest, LinkedEarsAreSelectedAddedAndRemovedTogether) {
