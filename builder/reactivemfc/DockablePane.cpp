@@ -21,7 +21,7 @@ class CPaneContent : public QWidget {
   QSize sizeHint() const override { return size_.isValid() ? size_ : QWidget::sizeHint(); }
   /// On a low screen the lists give way, or panes above each other would make the main window higher than it.
   QSize minimumSizeHint() const override {
-    return QWidget::minimumSizeHint().boundedTo({QWIDGETSIZE_MAX, screen()->availableSize().height() / 4});
+    return QWidget::minimumSizeHint().boundedTo({QWIDGETSIZE_MAX, screen()->availableSize().height() / 5});
   }
 
  protected:

@@ -359,9 +359,9 @@ void CListCtrl::fitColumns() {
 }
 
 /// As cells and headings need them. Where the columns that are to be in sight lack room, the headings are cut first,
-/// then the longest texts, but neither beyond recognition.
+/// then the texts of the inner columns, then those of the first and last; none beyond recognition.
 std::vector<int> CListCtrl::chooseWidths() const {
-  constexpr int c_leastHeadingLetters = 4, c_leastTextLetters = 9;
+  constexpr int c_leastHeadingLetters = 4, c_leastTextLetters = 7;
   std::vector<int> widths = widths_;
   for (size_t column = 0; column < widths.size(); ++column) {
     widths[column] = std::max(widths[column], header()->sectionSizeHint(static_cast<int>(column)));
@@ -381,6 +381,8 @@ std::vector<int> CListCtrl::chooseWidths() const {
   const int letter = fontMetrics().averageCharWidth();
   const int beforeName = (rootIsDecorated() ? 2 * indentation() : 0) + style()->pixelMetric(QStyle::PM_SmallIconSize);
   squeeze([&](size_t column) { return std::max(widths_[column], c_leastHeadingLetters * letter); });
+  squeeze(
+      [&](size_t column) { return column == 0 || column + 1 == count ? widths[column] : c_leastTextLetters * letter; });
   squeeze([&](size_t column) { return c_leastTextLetters * letter + (column == 0 ? beforeName : 0); });
   return widths;
 }

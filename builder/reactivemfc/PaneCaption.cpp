@@ -103,7 +103,9 @@ QSize CPaneCaption::sizeHint() const {
 void CPaneCaption::paintEvent(QPaintEvent*) {
   QPainter painter(this);
   painter.fillRect(rect(), IsActive(*this) ? c_activeColor : IsDark(palette()) ? c_darkInactiveColor : c_inactiveColor);
-  pane_.windowIcon().paint(&painter, {c_textPadding, (height() - c_iconSide) / 2, c_iconSide, c_iconSide});
+  const QRect icon(c_textPadding, (height() - c_iconSide) / 2, c_iconSide, c_iconSide);
+  if (IsActive(*this)) painter.fillRect(icon.adjusted(-1, -1, 1, 1), palette().window());  // the icons are blue too
+  pane_.windowIcon().paint(&painter, icon);
   const QRect room = layout()->itemAt(0)->geometry();
   painter.setPen(GetTextColor(*this));
   painter.drawText(QRect(room.left(), 0, room.width(), height()), Qt::AlignVCenter | Qt::TextSingleLine,

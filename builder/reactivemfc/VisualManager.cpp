@@ -67,6 +67,9 @@ void CVisualManager::drawControl(ControlElement element, const QStyleOption* opt
     return QProxyStyle::drawControl(element, &entry, painter, widget);
   }
   QProxyStyle::drawControl(element, option, painter, widget);
+  if (element == CE_MenuItem && option->state & State_Selected && !(option->state & State_Enabled)) {
+    DrawFrame(*painter, option->rect, GetFrameColor(option->palette));
+  }
 }
 
 void CVisualManager::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
@@ -90,6 +93,11 @@ void CVisualManager::drawPrimitive(PrimitiveElement element, const QStyleOption*
   painter->drawPolyline(
       QPolygonF({center + QPointF(-half, -tip), center + QPointF(0, tip), center + QPointF(half, -tip)}));
   painter->restore();
+}
+
+int CVisualManager::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                              QStyleHintReturn* result) const {
+  return hint == SH_Menu_AllowActiveAndDisabled ? true : QProxyStyle::styleHint(hint, option, widget, result);
 }
 
 int CVisualManager::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const {

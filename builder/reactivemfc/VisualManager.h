@@ -19,6 +19,8 @@ class CVisualManager : public QProxyStyle {
   void polish(QWidget* widget) override;
   void drawControl(ControlElement, const QStyleOption*, QPainter*, const QWidget*) const override;
   void drawPrimitive(PrimitiveElement, const QStyleOption*, QPainter*, const QWidget*) const override;
+  /// A greyed menu entry can be pointed at, so that the status bar can say what it does or why it is greyed.
+  int styleHint(StyleHint, const QStyleOption*, const QWidget*, QStyleHintReturn*) const override;
   /// Floating panes have no frame of the window manager; their own is wide enough to be dragged.
   int pixelMetric(PixelMetric, const QStyleOption*, const QWidget*) const override;
   /// The texts in edits begin where those in combo boxes do.

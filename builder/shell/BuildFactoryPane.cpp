@@ -107,7 +107,7 @@ void Choose(const QString& buildTemplate, int column, const QString& choice) {
 CBuildFactoryPane::CBuildFactoryPane(CCommands& commands)
     : CDockablePane({.Caption = "Build Factory",
                      .Icon = "BuildFactory",
-                     .DefaultSize = {GetDefaultPaneWidth(Qt::LeftDockWidgetArea), 260}}) {
+                     .DefaultSize = {GetDefaultPaneWidth(Qt::LeftDockWidgetArea), 300}}) {
   auto* const status = new CStaticCtrl;
   Bind(
       *status, State(), [](const CVNBState& state) { return state.BuildFactory.GetStatusText(); }, nullptr);
