@@ -1,6 +1,7 @@
 #include "builder/documents/ExportPlatformAction.h"
 
 #include <QDesktopServices>
+#include <QFileInfo>
 #include <QUrl>
 #include <functional>
 #include <future>
@@ -10,6 +11,7 @@
 #include "builder/documents/ExportOptions.h"
 #include "builder/documents/PrintedFiles.h"
 #include "builder/framework/FileSystemHelper.h"
+#include "builder/geometry/ModelFile.h"
 #include "builder/reports/CSVReporter.h"
 #include "builder/reports/PDF3DReporter.h"
 #include "builder/state/VNBState.h"
@@ -48,6 +50,28 @@ bool IsFitToPrint(CPlatform& platform) {
   return Operator().Ask(EIcon::Danger, "VNBuilder", text, {EAnswer::Yes, EAnswer::No}) == EAnswer::Yes;
 }
 
+/// The files of an earlier export that must not lie beside the new print file. Reports are written anew. Separate
+/// components are not, if the export is no longer split; their path may be another platform's, so the operator decides.
+QStringList FindStaleFiles(const CExportOptions& o) {
+  if (!WritesPlatform(o)) return {};
+  QStringList files;
+  if (WritesReportCSV(o)) files.append(o.ReportCSVPath);
+  if (WritesReportPDF(o)) files.append(o.ReportPDFPath);
+
+  const QFileInfo print(o.PlatformPath), separate(o.SeparateComponentPath);
+  const bool leavesComponents =
+      !o.SplitComponents && print.exists() && separate != print && IsOwnModelFile(o.SeparateComponentPath);
+  if (!leavesComponents) return files;
+  const QString text = Text(
+      "The new print file holds all components. This file holds the separate components of an earlier export:\n\n%s"
+      "\n\nDelete it?",
+      o.SeparateComponentPath);
+  if (Operator().Ask(EIcon::Question, "VNBuilder", text, {EAnswer::Yes, EAnswer::No}) == EAnswer::Yes) {
+    files.append(o.SeparateComponentPath);
+  }
+  return files;
+}
+
 /// Writes the files of one export and keeps what is to be said about it.
 class CExport {
  public:
@@ -55,11 +79,11 @@ class CExport {
           CProgress& progress)
       : preferences_(preferences), platform_(platform), options_(options), progress_(progress) {}
 
-  void Run() {
+  void Run(const QStringList& staleFiles) {
     // Its pictures are drawn while the disk takes the print file.
     if (WritesReportPDF(options_)) reportPDF_ = std::async(std::launch::async, [this] { return composeReportPDF(); });
     if (WritesPlatform(options_)) {
-      if (!writePrintFiles()) return;
+      if (!writePrintFiles(staleFiles)) return;
       progress_.SetCancelText(WritesReportCSV(options_) || WritesReportPDF(options_) ? "Skip Reports" : "");
       moveModels();
     }
@@ -79,13 +103,10 @@ class CExport {
     }
   }
 
-  bool writePrintFiles() {
+  bool writePrintFiles(const QStringList& staleFiles) {
     attempt("The platform could not be exported to:\n\n%s", options_.PlatformPath, [&] {
       const QString separatePath = options_.SplitComponents ? options_.SeparateComponentPath : QString();
-      QStringList reports;
-      if (WritesReportCSV(options_)) reports.append(options_.ReportCSVPath);
-      if (WritesReportPDF(options_)) reports.append(options_.ReportPDFPath);
-      result.hasPlatform = ExportPlatformFiles(platform_, options_.PlatformPath, separatePath, progress_, reports);
+      result.hasPlatform = ExportPlatformFiles(platform_, options_.PlatformPath, separatePath, progress_, staleFiles);
       result.isCancelled = !result.hasPlatform;
     });
     return result.hasPlatform;
@@ -171,11 +192,12 @@ SExportResult CExportPlatformAction::Execute(CVNBState& state) const {
     return result;
   }
 
+  const QStringList staleFiles = FindStaleFiles(*options);
   QStringList errors;
   Operator().RunBusy("Export platform", [&](CProgress& progress) {
     exported->BringUpToDate();
     CExport work(state.Preferences, *exported, *options, progress);
-    work.Run();
+    work.Run(staleFiles);
     result = work.result;
     errors = work.errors;
     ReturnFreeMemory();

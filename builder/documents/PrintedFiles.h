@@ -12,7 +12,7 @@ class CProgress;
 /// Writes what is printed as STL; baseplates, columns, labels and supports go into a file of their own when
 /// `separatePath` is not empty. Both files are complete before the first one replaces an old one, so after a failure
 /// all is as before.
-/// @param staleFiles are removed just before: the reports on an earlier export must never lie beside the new print file
+/// @param staleFiles are removed just before: the files of an earlier export must never lie beside the new print file
 /// @return false when the operator cancelled; all is as before then, too
 bool ExportPlatformFiles(const CPlatform&, const QString& platformPath, const QString& separatePath, CProgress&,
                          const QStringList& staleFiles = {});

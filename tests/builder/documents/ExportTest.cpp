@@ -191,6 +191,33 @@ TEST_F(Export, LeavesNoOldReportBesideANewPrintFile) {
   EXPECT_FALSE(options->GenerateReportCSV || options->GenerateReportPDF);
 }
 
+TEST_F(Export, OffersToDeleteTheSeparateComponentsOfTheFileThatItReplaces) {
+  EXPECT_TRUE(document->Export(*options));
+  options->SplitComponents = false;
+  const auto exportTo = [&](const char* path) {
+    options->PlatformPath = Path(path);
+    document->Export(*options);
+    return QFile::exists(options->SeparateComponentPath);
+  };
+  EXPECT_TRUE(exportTo("Copies/7.stl")) << "they still belong to the first print file";
+  user.cancelAt = "Write print file";
+  EXPECT_TRUE(exportTo("Platforms/7.stl")) << "a cancelled export changes nothing";
+
+  struct SKeeper : IOperator {
+    EAnswer Ask(EIcon, const QString&, const QString& text, const std::vector<EAnswer>& answers) override {
+      return text.endsWith("Delete it?") ? EAnswer::No : answers.front();
+    }
+  };
+  SetOperator(std::make_unique<SKeeper>());
+  const QByteArray split = Read(Path("Platforms/7.stl"));
+  EXPECT_TRUE(exportTo("Platforms/7.stl"));
+  EXPECT_NE(Read(Path("Platforms/7.stl")), split);
+
+  CTestOperator::Install();
+  EXPECT_FALSE(exportTo("Platforms/7.stl"));
+  EXPECT_EQ(List("Platforms"), "7/ 7.csv 7.pdf 7.stl");
+}
+
 TEST_F(Export, KeepsTheOldReportWhenThePrintFileCannotTakeItsPlace) {
   const QString report = MakeModel("Platforms/report.stl");
   MakeModel("Platforms/7.stl/in a folder.stl");
