@@ -135,6 +135,12 @@ bool CAddModelsAction::Execute(CVNBState& state) const {
   CPlatform* p = state.FindPlatform(platform);
   if (!p) return true;
   const bool isUnattended = placement == EPlacement::OntoOrRemoveFromPlatform;
+  if (p->IsPreview() && !isUnattended) {
+    // Not in silence: who scans a barcode takes it for granted that the order is on the platform.
+    Operator().Ask(EIcon::Warning, "VNBuilder",
+                   "No model was added: the platform is in preview mode.\n\nSwitch it off with View > Toggle Preview.");
+    return false;
+  }
   CArrivals arrivals = AskForClones(*p, groups, isUnattended);
   p->SelectAllModels(false);
 

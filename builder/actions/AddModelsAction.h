@@ -35,6 +35,6 @@ struct CAddModelsAction {
   EPlacement placement;
 
   QString Describe() const;
-  /// @return false when the operator cancelled; no model has come then
+  /// @return false when the operator cancelled or has the preview on, which only shows; no model has come then
   bool Execute(CVNBState&) const;
 };
