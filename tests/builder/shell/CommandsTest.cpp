@@ -12,13 +12,13 @@ TEST_F(MainFrameTest, NoCommandIsGreyedOutForGood) {
   CCommands& commands = window.GetCommands();
   std::set<int> greyed;
   for (int number = 1; number <= std::numeric_limits<uint16_t>::max(); ++number) {
-    if (commands.Find(number)) greyed.insert(number);
+    if (commands.IsKnown(static_cast<ECommand>(number))) greyed.insert(number);
   }
   for (const ECommand placeholder : {RecentFiles, Windows}) greyed.erase(static_cast<int>(placeholder));
   ASSERT_FALSE(greyed.empty());
   const auto look = [&] {
     Settle();
-    std::erase_if(greyed, [&](int number) { return commands.Find(number)->isEnabled(); });
+    std::erase_if(greyed, [&](int number) { return commands[static_cast<ECommand>(number)].isEnabled(); });
   };
 
   State().Modify([](CVNBState& state) { state.Preferences.GetOrAddBuildTemplate("Molds").DefaultPrinter = "P"; });
