@@ -20,6 +20,13 @@ std::shared_ptr<const void> Lock(const KvNodePtr& node, ELockingMethod method);
 
 }  // namespace KvDataAccess
 
+/// For callers that cannot go on without the data: passes an access on, and throws CbException when it is null.
+template <class T>
+std::shared_ptr<T> RequireAccess(std::shared_ptr<T> access) {
+  if (!access) throw CbException("The data of the object is missing or in use.");
+  return access;
+}
+
 /// How an object holds data that others may hold, too: a triangulation, a polyline. It holds them directly, or through
 /// a node when other threads work on them.
 ///
