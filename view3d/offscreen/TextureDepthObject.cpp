@@ -1,7 +1,9 @@
 #include "view3d/offscreen/TextureDepthObject.h"
 
 #include <algorithm>
+#include <cstring>
 
+#include "foundation/graphics/Device.h"
 #include "foundation/graphics/Resources.h"
 #include "view3d/offscreen/OffscreenPass.h"
 #include "view3d/scenegraph/SceneGraph.h"
@@ -114,6 +116,14 @@ int32_t KvTextureDepthObject::Draw(CDevice& device, bool /*transparentPass*/) {
   }
   SetDirty(!isComplete);
   return 0;
+}
+
+KvField2D<float> KvTextureDepthObject::ReadDepths(CDevice& device) {
+  Draw(device, false);
+  if (!target_) throw CbException("The depth texture could not be drawn.");
+  KvField2D<float> depths(static_cast<int>(width_), static_cast<int>(height_), 1);
+  std::memcpy(depths.GetValues().data(), device.ReadTexels(*Get()).data(), depths.GetValues().size() * sizeof(float));
+  return depths;
 }
 
 int32_t KvTextureDepthObject::Release() {

@@ -3,6 +3,7 @@
 #include <map>
 #include <memory>
 
+#include "foundation/shapes/Field2D.h"
 #include "view3d/cameras/Camera.h"
 #include "view3d/effects/EffectTextureDepth.h"
 #include "view3d/textures/TextureObject.h"
@@ -36,6 +37,9 @@ class KvTextureDepthObject : public KvTextureObject {
 
   /// Null until Init and after Release.
   std::shared_ptr<Graphics::CTexture2D> Get() const;
+  /// Brings the texture up to date, also between frames, and copies it with the top row first; outside it the depth is
+  /// 1. Throws CbException when it is in no scene graph or the device has no room for it.
+  KvField2D<float> ReadDepths(Graphics::CDevice& device);
   uint32_t GetWidth() const { return width_; }
   uint32_t GetHeight() const { return height_; }
   KvCamera& GetCamera() { return camera_; }
