@@ -5,6 +5,7 @@
 #include <btBulletDynamicsCommon.h>
 
 #include <algorithm>
+#include <array>
 #include <optional>
 #include <set>
 #include <utility>
@@ -22,6 +23,19 @@ constexpr float c_restTime = 0.2f;         // seconds below that speed until the
 constexpr float c_longestUnrest = 10;      // seconds until it gives up
 constexpr float c_damping = 0.9f;
 constexpr float c_fastestPull = 300;  // millimetres a second: faster bodies would jump through others
+constexpr float c_springRate = 10;    // a second, at strength 1
+
+/// Draws something towards a target, as fast as is possible without swinging beyond it.
+struct SSpring {
+  btVector3 GetSpeedChange(const btVector3& way, const btVector3& speed, float seconds) const {
+    constexpr float c_stiffest = 0.5f;  // a step: a stiffer spring would overshoot
+    const float rate = std::min(strength * c_springRate, c_stiffest / seconds);
+    return rate > 0 ? (way * rate * rate - speed * 2 * rate) * seconds : btVector3(0, 0, 0);
+  }
+
+  CbVector3f target;
+  float strength = 0;
+};
 
 btVector3 ToBullet(const CbVector3f& v) { return {v.x, v.y, v.z}; }
 CbVector3f FromBullet(const btVector3& v) { return {v.x(), v.y(), v.z()}; }
@@ -52,6 +66,7 @@ class KvRigidBody {
   KvRigidBodyMassProperties properties;
   KvRigidBodyState state;
   std::optional<std::pair<KvPlane, float>> constraint;  // with the distance of the centre
+  SSpring orientationSpring, positionSpring, attraction;
   std::atomic<bool> isColliding = false;
 
   // Bullet knows inertia only along the axes of a body: its frame is turned into them.
@@ -101,6 +116,17 @@ struct KvRigidBodySimulation::SWorld {
     world.setGravity({0, 0, 0});
   }
 
+  struct SJoint {
+    bool Holds(const KvRigidBody& body) const { return bodies[0].get() == &body || bodies[1].get() == &body; }
+
+    std::shared_ptr<KvRigidBodyJoint> handle;
+    std::array<Body, 2> bodies;
+    std::array<CbVector3f, 2> pivots;                     // in each body's scaled mesh, whose centre may move
+    std::unique_ptr<btPoint2PointConstraint> constraint;  // lives no longer than Bullet's two bodies
+  };
+
+  void Link(SJoint& joint);
+  void Unlink(SJoint& joint);
   void Refresh(KvRigidBody& body);
   void Remove(KvRigidBody& body);
   void Step(float seconds);
@@ -114,6 +140,7 @@ struct KvRigidBodySimulation::SWorld {
   btDiscreteDynamicsWorld world{&dispatcher, &broadphase, &solver, &configuration};
 
   std::vector<Body> bodies;
+  std::vector<SJoint> joints;
   bool isAnyColliding = false;
   float restTime = 0, unrestTime = 0;
 
@@ -123,16 +150,39 @@ struct KvRigidBodySimulation::SWorld {
   bool isTranslationOnly = false;
 
  private:
+  void dropBulletBody(KvRigidBody& body);
+  void applySprings(KvRigidBody& body, float seconds);
   void pull(float seconds);
   void holdAtPlanes();
   void findCollisions();
 };
 
+void KvRigidBodySimulation::SWorld::Link(SJoint& joint) {
+  const auto& [a, b] = joint.bodies;
+  if (joint.constraint || !a->body || !b->body || !(a->IsMovable() || b->IsMovable())) return;
+  joint.constraint = std::make_unique<btPoint2PointConstraint>(
+      *a->body, *b->body, ToBullet(joint.pivots[0] - a->geometry.centre) * a->principalAxes,
+      ToBullet(joint.pivots[1] - b->geometry.centre) * b->principalAxes);
+  world.addConstraint(joint.constraint.get());
+}
+
+void KvRigidBodySimulation::SWorld::Unlink(SJoint& joint) {
+  if (joint.constraint) world.removeConstraint(joint.constraint.get());
+  joint.constraint.reset();
+}
+
+void KvRigidBodySimulation::SWorld::dropBulletBody(KvRigidBody& body) {
+  for (SJoint& joint : joints) {
+    if (joint.Holds(body)) Unlink(joint);
+  }
+  if (body.body) world.removeRigidBody(body.body.get());
+  body.body.reset();
+}
+
 // Makes Bullet's body anew from what the callers set.
 void KvRigidBodySimulation::SWorld::Refresh(KvRigidBody& body) {
   body.isStale = false;
-  if (body.body) world.removeRigidBody(body.body.get());
-  body.body.reset();
+  dropBulletBody(body);
   body.shape.reset();
   if (!body.geometry.mesh) return;
 
@@ -196,13 +246,36 @@ void KvRigidBodySimulation::SWorld::ApplyConstraint(KvRigidBody& body) {
 }
 
 void KvRigidBodySimulation::SWorld::Remove(KvRigidBody& body) {
-  if (body.body) world.removeRigidBody(body.body.get());
-  body.body.reset();
+  dropBulletBody(body);
+  std::erase_if(joints, [&](const SJoint& joint) { return joint.Holds(body); });
   body.owner = nullptr;
   body.isColliding = false;
   std::erase_if(dispatcher.disabledPairs,
                 [&](const auto& pair) { return pair.first == &body || pair.second == &body; });
   if (picked.get() == &body) picked.reset();
+}
+
+void KvRigidBodySimulation::SWorld::applySprings(KvRigidBody& body, float seconds) {
+  if (!body.body || body.properties.inverseMass <= 0) return;
+  btRigidBody& moved = *body.body;
+  for (const SSpring& spring : {body.positionSpring, body.attraction}) {
+    if (spring.strength <= 0) continue;
+    const btVector3 way = ToBullet(spring.target - body.state.position), speed = moved.getLinearVelocity();
+    const btVector3 wanted = speed + spring.GetSpeedChange(way, speed, seconds) * moved.getLinearFactor();
+    moved.setLinearVelocity(wanted * (c_fastestPull / std::max(wanted.length(), c_fastestPull)));
+  }
+  if (body.orientationSpring.strength <= 0) return;
+
+  const CbVector3f axis = body.state.orientation.Rotate({0, 0, 1}), &target = body.orientationSpring.target;
+  const CbVector3f across = Cross(axis, target);
+  const CbVector3f about = across.GetNormalized() == CbVector3f{} ? axis.GetPerpendicular() : across.GetNormalized();
+  const btVector3 way = ToBullet(about * std::atan2(across.Length(), Dot(axis, target)));
+  const btMatrix3x3 basis = body.GetBasis();
+  btVector3 change = body.orientationSpring.GetSpeedChange(way, moved.getAngularVelocity(), seconds) * basis;
+  for (int i = 0; i < 3; ++i) {
+    if (body.principalInverseInertia[i] <= 0) change[i] = 0;  // it may not turn about that axis
+  }
+  moved.setAngularVelocity(moved.getAngularVelocity() + basis * change);
 }
 
 // Gives the picked body the speed that brings its point onto the line.
@@ -265,6 +338,7 @@ void KvRigidBodySimulation::SWorld::findCollisions() {
 }
 
 void KvRigidBodySimulation::SWorld::Step(float seconds) {
+  for (const Body& body : bodies) applySprings(*body, seconds);
   pull(seconds);
   world.stepSimulation(seconds, 0);
   holdAtPlanes();
@@ -310,6 +384,8 @@ void KvRigidBodySimulation::RemoveBody(const Body& body) {
   WakeUp();
 }
 
+const std::vector<KvRigidBodySimulation::Body>& KvRigidBodySimulation::GetBodies() const { return world_->bodies; }
+
 void KvRigidBodySimulation::SetGeometry(const Body& body, KvRigidBodyGeometry geometry) {
   if (!isMine(body)) return;
   body->geometry = std::move(geometry);
@@ -341,6 +417,12 @@ KvRigidBodyState KvRigidBodySimulation::GetState(const Body& body) const {
   return body ? body->state : KvRigidBodyState();
 }
 
+CbMatrix4Rf KvRigidBodySimulation::GetMatrix(const Body& body) const {
+  if (!body) return {};
+  return CbMatrix4Rf::CreateScaling(body->state.scaling) * body->state.orientation.GetMatrix() *
+         CbMatrix4Rf::CreateTranslation(body->GetPoint(-body->geometry.centre));
+}
+
 const KvRigidBodyGeometry& KvRigidBodySimulation::GetGeometry(const Body& body) const {
   static const KvRigidBodyGeometry c_none;
   return body ? body->geometry : c_none;
@@ -350,6 +432,44 @@ void KvRigidBodySimulation::SetPlaneConstraint(const Body& body, const KvPlane& 
   if (!isMine(body)) return;
   body->constraint.emplace(plane, 0.0f);
   world_->ApplyConstraint(*body);
+  WakeUp();
+}
+
+void KvRigidBodySimulation::SetOrientationConstraint(const Body& body, const CbVector3f& direction, float strength) {
+  if (!isMine(body)) return;
+  body->orientationSpring = {direction.GetNormalized(), strength};
+  WakeUp();
+}
+
+void KvRigidBodySimulation::SetPositionConstraint(const Body& body, const CbVector3f& point, float strength) {
+  if (!isMine(body)) return;
+  body->positionSpring = {point, strength};
+  WakeUp();
+}
+
+void KvRigidBodySimulation::SetAttraction(const Body& body, bool isAttracted) {
+  if (!isMine(body)) return;
+  body->attraction.strength = isAttracted ? 1 : 0;
+  WakeUp();
+}
+
+void KvRigidBodySimulation::AddJoint(const std::shared_ptr<KvRigidBodyJoint>& joint) {
+  if (!joint || std::ranges::count(world_->joints, joint, &SWorld::SJoint::handle) > 0) return;
+  const Body a = joint->GetBody1(), b = joint->GetBody2();
+  if (!isMine(a) || !isMine(b) || a == b) return;
+  const CbVector3f middle = (a->state.position + b->state.position) / 2;
+  const auto getPivot = [&](const KvRigidBody& body) {
+    return body.state.orientation.GetConjugate().Rotate(middle - body.state.position) + body.geometry.centre;
+  };
+  world_->joints.push_back({.handle = joint, .bodies = {a, b}, .pivots = {getPivot(*a), getPivot(*b)}});
+  WakeUp();
+}
+
+void KvRigidBodySimulation::RemoveJoint(const std::shared_ptr<KvRigidBodyJoint>& joint) {
+  const auto found = std::ranges::find(world_->joints, joint, &SWorld::SJoint::handle);
+  if (found == world_->joints.end()) return;
+  world_->Unlink(*found);
+  world_->joints.erase(found);
   WakeUp();
 }
 
@@ -384,6 +504,7 @@ bool KvRigidBodySimulation::Simulate(float seconds) {
   for (const Body& body : world_->bodies) {
     if (body->isStale) world_->Refresh(*body);
   }
+  for (SWorld::SJoint& joint : world_->joints) world_->Link(joint);
   const int steps = std::max(1, int(std::ceil(seconds / c_longestStep - 1e-3f)));
   const float step = seconds / float(steps);
   bool hasMoved = false;
@@ -392,7 +513,7 @@ bool KvRigidBodySimulation::Simulate(float seconds) {
     world_->restTime = world_->ReadBack(step, hasMoved) ? 0 : world_->restTime + step;
     world_->unrestTime += step;
     const bool isResting = world_->restTime >= c_restTime;
-    isTimeout_ = !isResting && world_->unrestTime >= c_longestUnrest;
+    isTimeout_ = isTimeoutEnabled_ && !isResting && world_->unrestTime >= c_longestUnrest;
     isSleeping_ = isResting || isTimeout_;
   }
   isAnyColliding_ = world_->isAnyColliding;

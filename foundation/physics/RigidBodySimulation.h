@@ -34,6 +34,18 @@ struct KvRigidBodyState {
   CbVector3f scaling{1, 1, 1};
 };
 
+/// A ball joint. It lies at the middle between the centres of its bodies, as they stand when it is added.
+class KvRigidBodyJoint {
+ public:
+  void SetBody1(const std::shared_ptr<KvRigidBody>& body) { body1_ = body; }
+  void SetBody2(const std::shared_ptr<KvRigidBody>& body) { body2_ = body; }
+  std::shared_ptr<KvRigidBody> GetBody1() const { return body1_.lock(); }
+  std::shared_ptr<KvRigidBody> GetBody2() const { return body2_.lock(); }
+
+ private:
+  std::weak_ptr<KvRigidBody> body1_, body2_;
+};
+
 /// Pushes overlapping bodies apart until they rest. There is no gravity, no friction and no bounce.
 ///
 /// Changes and steps run under a lock of the caller's; only the queries at the end need none.
@@ -48,15 +60,25 @@ class KvRigidBodySimulation {
 
   // An empty body is ignored everywhere; one of another simulation or a removed one, too.
   Body NewBody();
-  void RemoveBody(const Body& body);
+  void RemoveBody(const Body& body);  // and its joints
+  const std::vector<Body>& GetBodies() const;
   void SetGeometry(const Body& body, KvRigidBodyGeometry geometry);
   void SetMassProperties(const Body& body, const KvRigidBodyMassProperties& properties);
   void SetState(const Body& body, const KvRigidBodyState& state);
   KvRigidBodyState GetState(const Body& body) const;
+  CbMatrix4Rf GetMatrix(const Body& body) const;  // takes its mesh to where it is now
   const KvRigidBodyGeometry& GetGeometry(const Body& body) const;
 
   /// The centre stays at its present distance from the plane.
   void SetPlaneConstraint(const Body& body, const KvPlane& plane);
+  /// Damped springs that pull the body's z axis towards a direction, its centre towards a point, and its centre towards
+  /// the origin. Strength 1 takes about half a second, 2 half of that; 0 ends the pull.
+  void SetOrientationConstraint(const Body& body, const CbVector3f& direction, float strength);
+  void SetPositionConstraint(const Body& body, const CbVector3f& point, float strength);
+  void SetAttraction(const Body& body, bool isAttracted);
+  /// A joint is ignored unless it has two bodies of this simulation, and when it was added before.
+  void AddJoint(const std::shared_ptr<KvRigidBodyJoint>& joint);
+  void RemoveJoint(const std::shared_ptr<KvRigidBodyJoint>& joint);
   void EnableCollisions(const Body& a, const Body& b, bool isEnabled);  // between these two
   void EnableCollisionDetection(bool isEnabled);                        // off: all pass through each other
 
@@ -68,9 +90,11 @@ class KvRigidBodySimulation {
   /// True when something moved. After 10 s without rest the simulation gives up and sleeps, until `WakeUp` or a change.
   bool Simulate(float seconds);
   void WakeUp();
+  void EnableTimeout(bool isEnabled) { isTimeoutEnabled_ = isEnabled; }  // off: it never gives up
 
   bool IsSleeping() const { return isSleeping_; }
   bool IsTimeout() const { return isTimeout_; }  // sleeps because it gave up
+  bool IsTimeoutEnabled() const { return isTimeoutEnabled_; }
   bool IsAnyObjectColliding() const { return isAnyColliding_; }
   bool IsColliding(const Body& body) const;  // another one enters it by more than 0.05 mm
 
@@ -79,5 +103,5 @@ class KvRigidBodySimulation {
 
   struct SWorld;
   std::unique_ptr<SWorld> world_;
-  std::atomic<bool> isSleeping_ = false, isTimeout_ = false, isAnyColliding_ = false;
+  std::atomic<bool> isSleeping_ = false, isTimeout_ = false, isTimeoutEnabled_ = true, isAnyColliding_ = false;
 };
