@@ -4,11 +4,15 @@
 
 #include <QDir>
 #include <QRegularExpression>
+#include <QScopeGuard>
+#include <QTemporaryDir>
 #include <QUrl>
 #include <set>
 #include <vector>
 
+#include "tests/support/GuiApplication.h"
 #include "tests/support/SourceTree.h"
+#include "tests/support/Threads.h"
 
 namespace {
 
@@ -77,3 +81,18 @@ TEST(HelpPages, AreBuiltAlikeInBothLanguages) {
 }
 
 }  // namespace
+
+TEST(Help, WithoutABrowserTheOperatorLearnsWhereThePageLies) {
+  EnsureGuiApplication();
+  const QTemporaryDir programs;
+  const auto restorePath = qScopeGuard([path = qgetenv("PATH")] { qputenv("PATH", path); });
+  qputenv("PATH", programs.path().toUtf8());
+  const QString data = InSourceTree("data");
+  for (const bool hasOpener : {false, true}) {
+    if (hasOpener) QFile::link("/bin/false", programs.filePath("xdg-open"));  // as if it found no browser
+    QString told;
+    ShowHelp(data, "de", EHelpTopic::Export, [&](const QString& message) { told = message; });
+    ASSERT_TRUE(ProcessEventsUntil([&] { return !told.isEmpty(); })) << hasOpener;
+    EXPECT_TRUE(told.endsWith(FindHelpPage(data, "de", EHelpTopic::Export)));
+  }
+}
