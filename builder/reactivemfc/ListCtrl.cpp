@@ -79,6 +79,7 @@ CListCtrl::CListCtrl(const Settings& settings) : settings_(settings), model_(new
   if (settings.ColumnsInSight > 0) {
     setTextElideMode(Qt::ElideMiddle);  // the end of a name tells left from right
     header()->setTextElideMode(Qt::ElideRight);
+    header()->setMinimumSectionSize(fontMetrics().height());
   }
 
   header()->setStretchLastSection(false);
@@ -361,7 +362,7 @@ void CListCtrl::fitColumns() {
 /// As cells and headings need them. Where the columns that are to be in sight lack room, the headings are cut first,
 /// then the texts of the inner columns, then those of the first and last; none beyond recognition.
 std::vector<int> CListCtrl::chooseWidths() const {
-  constexpr int c_leastHeadingLetters = 4, c_leastTextLetters = 7;
+  constexpr int c_leastHeadingLetters = 4, c_leastTextLetters = 9;
   std::vector<int> widths = widths_;
   for (size_t column = 0; column < widths.size(); ++column) {
     widths[column] = std::max(widths[column], header()->sectionSizeHint(static_cast<int>(column)));
@@ -378,7 +379,7 @@ std::vector<int> CListCtrl::chooseWidths() const {
       --widths[static_cast<size_t>(most - spare.begin())];
     }
   };
-  const int letter = fontMetrics().averageCharWidth();
+  const int letter = fontMetrics().horizontalAdvance('x');
   const int beforeName = (rootIsDecorated() ? 2 * indentation() : 0) + style()->pixelMetric(QStyle::PM_SmallIconSize);
   squeeze([&](size_t column) { return std::max(widths_[column], c_leastHeadingLetters * letter); });
   squeeze(
