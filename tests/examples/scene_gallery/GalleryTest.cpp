@@ -19,10 +19,12 @@ constexpr QSize c_size{200, 150}, c_otherSize{120, 180};
 
 /// Scenes that can be read back, but whose stored forms leave out something that they show.
 const std::set<QString> c_storedInPart{
-    "penetration",  // which objects mark the others
-    "point_cloud",  // the points
-    "spline",       // whether it shows its dots
-    "tubes",        // style and width multiplier
+    "area_sphere",    // which object marks the ball
+    "penetration",    // which objects mark the others
+    "point_cloud",    // the points
+    "region_object",  // which triangles it shows
+    "spline",         // whether it shows its dots
+    "tubes",          // style and width multiplier
 };
 
 class Gallery : public testing::TestWithParam<std::string> {
