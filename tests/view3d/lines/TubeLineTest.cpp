@@ -7,7 +7,7 @@
 #include "foundation/shapes/PolylineTriangulation.h"
 #include "foundation/shapes/Primitive.h"
 #include "tests/support/Stored.h"
-#include "tests/view3d/PlacedScene.h"
+#include "tests/view3d/Placed.h"
 #include "view3d/lines/HermiteSplineObject.h"
 #include "view3d/lines/LineWidthManager.h"
 #include "view3d/lines/PickInfoPolyline.h"
@@ -20,7 +20,7 @@ using Geometry::EPrimitiveType;
 
 constexpr KvColorRGBA c_line = KvColorRGBA::c_BLUE, c_highlight = KvColorRGBA::c_LIME;
 
-class Tubes : public CPlacedScene {
+class Tubes : public CPlacedObjectsTest {
  protected:
   /// Along z, with a vertex at each of the heights.
   KvPolylineObject& AddTube(std::initializer_list<float> heights, float radius = 1) {

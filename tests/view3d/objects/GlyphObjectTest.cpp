@@ -7,7 +7,7 @@
 #include <sstream>
 
 #include "tests/support/Stored.h"
-#include "tests/view3d/PlacedScene.h"
+#include "tests/view3d/Placed.h"
 #include "view3d/analysis/EffectPhongPenetration.h"
 #include "view3d/objects/OctreeObject.h"
 #include "view3d/objects/OrientedSurfaceCursorObject.h"
@@ -16,7 +16,7 @@ namespace {
 
 using Geometry::EPrimitiveType;
 
-class Glyphs : public CPlacedScene {
+class Glyphs : public CPlacedObjectsTest {
  protected:
   /// Cubes of three attributes, stretched, turned and some mirrored.
   KvGlyphObject& AddFifty() {

@@ -6,7 +6,7 @@
 #include "tests/support/GuiApplication.h"
 #include "tests/support/Meshes.h"
 #include "tests/support/Stored.h"
-#include "tests/view3d/PlacedScene.h"
+#include "tests/view3d/Placed.h"
 #include "view3d/mesh/MeshOperatorNormal.h"
 #include "view3d/objects/PickInfoTriangulation.h"
 #include "view3d/objects/PrimitiveObject.h"
@@ -80,7 +80,7 @@ TEST(TriangulationObject, HandsNormalSettingsToItsOperatorsAtOnce) {
   EXPECT_TRUE(normals.GetFlatNormals());
 }
 
-class MadeShapes : public CPlacedScene {};
+class MadeShapes : public CPlacedObjectsTest {};
 IN_BOTH_PROJECTIONS(MadeShapes);
 
 TEST_P(MadeShapes, TextShowsInTheFirstPictureAfterAChange) {

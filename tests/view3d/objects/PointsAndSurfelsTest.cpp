@@ -6,7 +6,7 @@
 #include "foundation/math/Pi.h"
 #include "foundation/shapes/Primitive.h"
 #include "tests/support/Stored.h"
-#include "tests/view3d/PlacedScene.h"
+#include "tests/view3d/Placed.h"
 #include "view3d/effects/EffectPhongSplat.h"
 #include "view3d/effects/PropertyPhongSurfel.h"
 #include "view3d/objects/PointCloudObject.h"
@@ -41,7 +41,7 @@ Collection MakeBall() {
   return ball;
 }
 
-class Points : public CPlacedScene {
+class Points : public CPlacedObjectsTest {
  protected:
   template <class TEffect = KvEffectPhongSurfel>
   KvSurfelCollectionObject& AddSurfels(const Collection& collection, const std::shared_ptr<KvPropertyPhong>& property) {
