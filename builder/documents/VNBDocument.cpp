@@ -165,11 +165,14 @@ bool CVNBDocument::Export(const CExportOptions& options) {
 
 // --- Close ---
 
-bool CVNBDocument::CanClose() {
-  if (!IsModified()) return true;
-  // The operator sees what he is asked about, in the panes, too: they are not updated while the question is open.
+void CVNBDocument::Show() {
   owner_.Activated.Emit(*this);
   State().Update();
+}
+
+bool CVNBDocument::CanClose() {
+  if (!IsModified()) return true;
+  Show();  // the operator sees what he is asked about
   const QString name = QFileInfo(context_.GetFilePath(EFile::Document)).fileName();
   switch (Operator().Ask(EIcon::Warning, "VNBuilder", Text("Save changes to %s?", name),
                          {EAnswer::Yes, EAnswer::No, EAnswer::Cancel})) {

@@ -39,6 +39,8 @@ class CVNBDocument {
 
   /// Asks the operator what becomes of unsaved changes. False: the document has to stay open.
   bool CanClose();
+  /// Brings it to the front, and into the panes at once unless an action is running.
+  void Show();
   /// Closes without a question. The document no longer exists afterwards.
   void Close();
 

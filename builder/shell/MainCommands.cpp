@@ -9,6 +9,7 @@
 #include "builder/configuration/PreferencesSheet.h"
 #include "builder/documents/BuildFactoryActions.h"
 #include "builder/documents/VNBDocument.h"
+#include "builder/documents/VNBDocumentTemplate.h"
 #include "builder/reactivemfc/AboutDialog.h"
 #include "builder/reactivemfc/ProductVersion.h"
 #include "builder/shell/ChildView.h"
@@ -70,6 +71,16 @@ bool CanAttachTask() {
   return State()->GetActivePlatform() && factory.SelectedBuildTemplates->size() == 1 &&
          !factory.FindBuildTask(*factory.SelectedBuildTemplates->begin()) &&
          !factory.FindBuildTaskOfPlatform(State()->ActivePlatformUUID);
+}
+
+/// One by one: the panes cannot follow while an action asks whether to save a platform, so it is shown before.
+void KillBuildTasks(const std::set<QString> names) {
+  for (const QString& name : names) {
+    const CBuildTask* const task = State()->BuildFactory.FindBuildTask(name);
+    CVNBDocument* const document = task ? DocumentTemplate().FindDocumentOfPlatform(task->PlatformUUID) : nullptr;
+    if (document && document->IsModified()) document->Show();
+    State().Execute(CKillBuildTemplatesAction{{name}});
+  }
 }
 
 }  // namespace
@@ -192,7 +203,7 @@ void CMainFrame::addBuildTaskCommands() {
         return SCommandStatus{!selected->empty() && !IsAnyTask(EBuildTaskState::Created, EBuildTaskState::Paused)};
       });
   commands_.Add(
-      KillTasks, [&] { State().Dispatch(CKillBuildTemplatesAction{selected}); },
+      KillTasks, [&] { KillBuildTasks(selected); },
       [&] { return SCommandStatus{!selected->empty() && HasEveryTask()}; });
   commands_.Add(
       AttachTask,
