@@ -50,7 +50,7 @@ struct CrashHandlerDeathTest : testing::TestWithParam<SCrash> {};
 }  // namespace
 
 TEST_P(CrashHandlerDeathTest, LeavesADumpThatNamesTheFunction) {
-#ifdef __SANITIZE_ADDRESS__
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
   GTEST_SKIP() << "there is no handler under the sanitizers";
 #endif
   GTEST_FLAG_SET(death_test_style, "threadsafe");  // the child runs this test anew, up to its crash

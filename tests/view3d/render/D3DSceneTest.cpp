@@ -402,6 +402,9 @@ TEST(Scene, WhatDidNotChangeIsNotBuiltAgain) {
 }
 
 TEST(Scene, MemoryStaysFlat) {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+  GTEST_SKIP() << "the sanitizers hold freed memory back";
+#endif
   EnsureGuiApplication();
   const auto fill = [](CTestScene& scene) {
     AddCube(scene, {0, 0, 0});
