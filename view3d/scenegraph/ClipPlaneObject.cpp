@@ -4,6 +4,7 @@
 
 #include "foundation/graphics/Device.h"
 #include "view3d/cameras/Camera.h"
+#include "view3d/scenegraph/InverseOrIdentity.h"
 #include "view3d/scenegraph/PickInfo.h"
 
 using Graphics::ETransform;
@@ -11,14 +12,6 @@ using Graphics::ETransform;
 const CbRTTI KvClipPlaneObject::RTTI{"KvClipPlaneObject", {&KvSceneObject::RTTI}};
 
 namespace {
-
-CbMatrix4Rf GetInverseOrIdentity(const CbMatrix4Rf& matrix) {
-  try {
-    return matrix.GetInverse();
-  } catch (const KvExceptionNotInvertible&) {
-    return CbMatrix4Rf::IDENTITY;
-  }
-}
 
 /// The equation of the plane n·x = d for points that have gone through the matrix.
 CbVector4f TransformEquation(const CbVector3f& n, float d, const CbMatrix4Rf& matrix) {

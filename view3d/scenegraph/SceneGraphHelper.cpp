@@ -1,6 +1,7 @@
 #include "view3d/scenegraph/SceneGraphHelper.h"
 
 #include "view3d/scenegraph/GroupObject.h"
+#include "view3d/scenegraph/InverseOrIdentity.h"
 
 std::pair<CbMatrix4Rf, uint32_t> KvSceneGraphHelper::ComputeCoordTransformLocalToOther(const KvSceneObject* object,
                                                                                        uint32_t levels) {
@@ -16,11 +17,7 @@ std::pair<CbMatrix4Rf, bool> KvSceneGraphHelper::ComputeCoordTransformLocalToOth
   CbMatrix4Rf matrix;
   for (; object && object != other; object = object->GetFather()) matrix = matrix * object->GetLocalXform();
   if (object == other) return {matrix, false};
-  try {
-    return {matrix * other->GetWorldXform().GetInverse(), true};
-  } catch (const KvExceptionNotInvertible&) {
-    return {matrix, true};
-  }
+  return {matrix * GetInverseOrIdentity(other->GetWorldXform()), true};
 }
 
 const KvSceneObject* KvSceneGraphHelper::GetParentFrom(const KvSceneObject* object, uint32_t count) {

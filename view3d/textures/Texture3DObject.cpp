@@ -2,6 +2,7 @@
 
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/Exception.h"
+#include "view3d/scenegraph/InverseOrIdentity.h"
 
 using namespace Graphics;
 
@@ -67,9 +68,5 @@ void KvTexture3DProjectedObject::ComputeBoundingBox() {
 }
 
 void KvTexture3DProjectedObject::GetTransformation(CbMatrix4Rf& toTexture) {
-  try {
-    toTexture = (GetBoundingBox().GetGlyphTransformation() * GetLocalXform()).GetInverse();
-  } catch (const KvExceptionNotInvertible&) {
-    toTexture = {};
-  }
+  toTexture = GetInverseOrIdentity(GetBoundingBox().GetGlyphTransformation() * GetLocalXform());
 }
