@@ -43,7 +43,7 @@ void WideLine(CStage& stage) {
   }
   auto& line = stage.Add<KvPolylineObject>(helix);
   line.SetLineWidth(4);
-  line.GetMaterial(KvSceneObject::eOS_Normal).SetProperty(0, MakePhongProperty(KvColorRGBA::c_ROYALBLUE));
+  Paint(line, KvColorRGBA::c_ROYALBLUE);
   stage.LookFrom();
 }
 

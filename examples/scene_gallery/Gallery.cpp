@@ -53,6 +53,10 @@ Geometry::CTriangulation MakeShape(Geometry::EPrimitiveType type, const CbVector
   return shape;
 }
 
+void Paint(KvSceneObject& object, KvColorRGBA color, uint32_t attribute) {
+  object.GetMaterial(KvSceneObject::eOS_Normal).SetProperty(attribute, MakePhongProperty(color));
+}
+
 const std::map<QString, BuildScene>& GalleryScenes() { return Scenes(); }
 
 SGalleryEntries::SGalleryEntries(std::initializer_list<std::pair<const QString, BuildScene>> scenes) {

@@ -58,6 +58,17 @@ class CStage : public KvD3DSceneInteractive {
 /// A primitive of that size in that place, with hard edges.
 Geometry::CTriangulation MakeShape(Geometry::EPrimitiveType type, const CbVector3f& size, const CbVector3f& place = {});
 
+/// Gives the parts of the object that have that attribute a lit surface of one colour.
+void Paint(KvSceneObject& object, KvColorRGBA color, uint32_t attribute = 0);
+
+/// Adds an effect to the stage and has the object drawn with it.
+template <class TEffect>
+TEffect& DrawWith(CStage& stage, KvSceneObject& object) {
+  auto& effect = stage.AddToView<TEffect>();
+  object.GetMaterial(KvSceneObject::eOS_Normal).SetShader(0, &effect);
+  return effect;
+}
+
 using BuildScene = void (*)(CStage&);
 
 /// All scenes by their names.

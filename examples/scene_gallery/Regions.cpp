@@ -52,9 +52,7 @@ void RegionObject(CStage& stage) {
   ball.SetVisible(false);
   const auto chooser = std::make_shared<KvTriObjRegionOpRegion>();
   chooser->SetRegion(stage.Keep<CTriangleRegion>(TrianglesAround(*ball.GetData(), c_one, 4)));
-  stage.Add<KvTriangulationObjectRegion>(ball.GetData(), chooser)
-      .GetCurrentMaterial()
-      .SetProperty(0, MakePhongProperty(KvColorRGBA::c_GOLD));
+  Paint(stage.Add<KvTriangulationObjectRegion>(ball.GetData(), chooser), KvColorRGBA::c_GOLD);
 }
 
 template <class TOperator>
@@ -148,7 +146,7 @@ void ComputedOcclusion(CStage& stage) {
   KvTriangulationObject& object = stage.AddMesh(std::move(balls), KvColorRGBA::c_WHITESMOKE);
   object.UseMeshOperator(
       std::make_shared<KvMeshOperatorVertexAttribute<float>>(KvEffectPhongAmbientOcclusion::c_occlusion, c_occlusion));
-  object.GetCurrentMaterial().SetShader(0, &stage.AddToView<KvEffectPhongAmbientOcclusion>());
+  DrawWith<KvEffectPhongAmbientOcclusion>(stage, object);
   stage.LookFrom();
 }
 

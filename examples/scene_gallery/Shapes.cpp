@@ -24,10 +24,6 @@ using Geometry::EPrimitiveType;
 
 namespace {
 
-void Paint(KvSceneObject& object, KvColorRGBA color, uint32_t attribute = 0) {
-  object.GetMaterial(KvSceneObject::eOS_Normal).SetProperty(attribute, MakePhongProperty(color));
-}
-
 /// Evenly spread over the sphere of radius 1.
 std::vector<CbVector3f> SpreadOverSphere(int count) {
   constexpr float c_goldenAngle = 2.399963f;

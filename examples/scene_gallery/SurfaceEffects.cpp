@@ -36,13 +36,6 @@ KvTriangulationObject& AddBall(CStage& stage, KvColorRGBA color = KvColorRGBA::c
   return ball;
 }
 
-template <class TEffect>
-TEffect& DrawWith(CStage& stage, KvSceneObject& object) {
-  auto& effect = stage.AddToView<TEffect>();
-  object.GetMaterial(KvSceneObject::eOS_Normal).SetShader(0, &effect);
-  return effect;
-}
-
 /// Gives each vertex the function's value at its position, as an attribute of the triangulation and as a drawn element.
 template <class TFunction>
 void SetVertexValues(KvTriangulationObject& object, const char* name, const CVertexElement& element,
