@@ -4,6 +4,7 @@
 
 #include <QTcpServer>
 
+#include "benchmarks/support/BenchmarkScene.h"
 #include "tests/support/GuiApplication.h"
 #include "tests/support/Meshes.h"
 #include "tests/support/Threads.h"
@@ -16,21 +17,12 @@
 #include "view3d/tools/AnimatedObjectKeyFrame.h"
 #include "view3d/tools/AnimationDriver.h"
 #include "view3d/tools/SceneObjectFactory.h"
-#include "view3d/tools/StandardScene.h"
 
 namespace {
 
-struct SEmptyScene : KvD3DScene {
-  SEmptyScene() : KvD3DScene(std::make_unique<IMessageDisplayer>(), "Benchmark") {
-    EnsureGuiApplication();
-    SetWindowVisibilityIgnored(true);
-    Create(1280, 800);
-    AddLightAndCamera(*this, KvCamera::EProjectionMode::Perspective, KvCamera::EViewMode::FrontAbove);
-  }
-};
-
 void SendFromAWorker(benchmark::State& state) {
-  SEmptyScene scene;
+  EnsureGuiApplication();
+  CBenchmarkScene scene;
   const KvSceneMessageHandler handler(scene);
   RunOnWorker([&] {
     const KvSceneGraphMessageWrapper graph(handler);
@@ -41,7 +33,8 @@ BENCHMARK(SendFromAWorker)->UseRealTime()->Unit(benchmark::kMicrosecond);
 
 /// Without a link, and with one to a tool that never reads.
 void FrameWithInspectionLink(benchmark::State& state) {
-  SEmptyScene scene;
+  EnsureGuiApplication();
+  CBenchmarkScene scene;
   KvSceneObjectFactory::Create(scene,
                                std::make_shared<Geometry::CTriangulation>(TestMeshes::MakeRing(10, 4, 200, 100)));
   scene.LookAt(scene.GetSceneGraph().GetSceneObjects(), 0);
@@ -64,7 +57,8 @@ BENCHMARK(FrameWithInspectionLink)
     ->Unit(benchmark::kMillisecond);
 
 void StepAThousandAnimations(benchmark::State& state) {
-  SEmptyScene scene;
+  EnsureGuiApplication();
+  CBenchmarkScene scene;
   KvAnimationDriver driver;
   driver.SetScene(scene);
   for (int i = 0; i < 1000; ++i) {
@@ -99,7 +93,8 @@ void AddButtons(KvSceneGraph& graph, KvLayoutManager& layout) {
 }
 
 void DrawTwoHundredControls(benchmark::State& state) {
-  SEmptyScene scene;
+  EnsureGuiApplication();
+  CBenchmarkScene scene;
   KvLayoutManager layout;
   AddButtons(scene.GetSceneGraph(), layout);
   scene.Render();
