@@ -107,12 +107,18 @@ bool AreClones(const CModel& a, const CModel& b) {
   return &*a.Triangulation == &*b.Triangulation && hashShape(a) == hashShape(b);
 }
 
-/// The models without the clones of earlier ones.
-std::vector<CModel*> FindOriginals(const std::vector<CModel*>& models) {
-  std::vector<CModel*> originals;
+struct SOriginals {
+  std::vector<CModel*> models;  ///< without the clones of earlier ones
+  std::vector<size_t> places;   ///< for each of the given models: of its original among them
+};
+
+SOriginals FindOriginals(const std::vector<CModel*>& models) {
+  SOriginals originals;
   for (CModel* model : models) {
-    if (std::ranges::none_of(originals, [&](const CModel* other) { return AreClones(*model, *other); }))
-      originals.push_back(model);
+    const auto found =
+        std::ranges::find_if(originals.models, [&](const CModel* other) { return AreClones(*model, *other); });
+    originals.places.push_back(size_t(found - originals.models.begin()));
+    if (found == originals.models.end()) originals.models.push_back(model);
   }
   return originals;
 }
@@ -259,19 +265,17 @@ void CPlatformComputer::nest(const std::set<QUuid>& ids, const CLayer& layer, bo
     CbMatrix4Rf pose;
     CTriangulation supports;
   };
-  const std::vector<CModel*> originals = FindOriginals(models);
-  const auto standingOriginals = ComputeAll(originals, [&](const CModel& model) {
+  const SOriginals originals = FindOriginals(models);
+  const auto standingOriginals = ComputeAll(originals.models, [&](const CModel& model) {
     const float lift = ComputeLift(platform_, layer, model, model.GetInitialBoundingBox());
     const CbMatrix4Rf pose = model.InitialTransformation->GetMatrix() * CbMatrix4Rf::CreateTranslation({0, 0, lift});
     return SStanding{pose, triangulator.ComputeSupportGeometry(model, pose, layer)};
   });
   std::vector<SNestingPiece> pieces;
-  for (const CModel* model : models) {
-    const auto original =
-        std::ranges::find_if(originals, [&](const CModel* other) { return AreClones(*model, *other); });
-    const SStanding& standing = standingOriginals[size_t(original - originals.begin())];
-    pieces.push_back(
-        {&*model->Triangulation, &standing.supports, standing.pose, GetStrategy(*model) != EOrientationStrategy::None});
+  for (size_t i = 0; i < models.size(); ++i) {
+    const SStanding& standing = standingOriginals[originals.places[i]];
+    pieces.push_back({&*models[i]->Triangulation, &standing.supports, standing.pose,
+                      GetStrategy(*models[i]) != EOrientationStrategy::None});
   }
 
   // What stays where it is.
@@ -286,10 +290,14 @@ void CPlatformComputer::nest(const std::set<QUuid>& ids, const CLayer& layer, bo
   const vns::KvPropletData& properties = layer.Properties;
   namespace Keys = VNB::LayerProperties::Nesting;
   bool isCancelled = false;
+  const auto askWhetherToGoOn = [&](double fraction) {
+    isCancelled = goOn && !goOn(fraction);
+    return !isCancelled;
+  };
   const auto places = NestPieces(pieces, obstacles, volume,
                                  {.minimumDistance = properties.Get(Keys::MinimumDistance),
                                   .fromCentre = properties.Get(Keys::Strategy) == Keys::StrategyOptions::Center,
-                                  .goOn = [&](double fraction) { return !(isCancelled = goOn && !goOn(fraction)); }});
+                                  .goOn = askWhetherToGoOn});
   if (isCancelled) return;
   std::set<QUuid> placed, unplaced;
   for (size_t i = 0; i < models.size(); ++i) {
