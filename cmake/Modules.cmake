@@ -25,15 +25,15 @@ function(vnb_program name)
   target_link_libraries(${name} PRIVATE vnb_options ${arg_LINKS})
 endfunction()
 
-# The test runs without a display, and with configuration and data folders of its own.
-function(vnb_isolate_test name)
-  set(home ${PROJECT_BINARY_DIR}/home/${name})
-  file(MAKE_DIRECTORY ${home})
+# vnb_add_test(shapes tests_shapes): a command that ctest runs.
+function(vnb_add_test name)
+  add_test(NAME ${name} COMMAND ${ARGN})
   set_tests_properties(${name} PROPERTIES TIMEOUT 600 ENVIRONMENT
-    "QT_QPA_PLATFORM=offscreen;HOME=${home};XDG_CONFIG_HOME=${home}/config;XDG_DATA_HOME=${home}/data;LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/cmake/LeakSuppressions.txt:print_suppressions=0")
+    "LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/cmake/LeakSuppressions.txt:print_suppressions=0")
 endfunction()
 
 # vnb_tests(shapes LINKS vnb::shapes): the tests in this folder, or in its subfolder FOLDER, as one program.
+# It gives itself a home of its own: tests/support/main.cpp.
 function(vnb_tests name)
   cmake_parse_arguments(arg "" "FOLDER" "LINKS" ${ARGN})
   get_filename_component(folder "./${arg_FOLDER}" ABSOLUTE)
@@ -42,9 +42,8 @@ function(vnb_tests name)
   if(VNB_SANITIZE STREQUAL thread)
     target_sources(tests_${name} PRIVATE ${PROJECT_SOURCE_DIR}/tests/ThreadSanitizer.cpp)
   endif()
-  target_link_libraries(tests_${name} PRIVATE vnb_options ${arg_LINKS} vnb::test_support GTest::gmock_main)
-  add_test(NAME ${name} COMMAND tests_${name})
-  vnb_isolate_test(${name})
+  target_link_libraries(tests_${name} PRIVATE vnb_options ${arg_LINKS} vnb::test_support vnb_test_main)
+  vnb_add_test(${name} tests_${name})
 endfunction()
 
 # vnb_effects(view3d): the programs and technique files in this folder's glsl/ as resources of its library: ":/view3d/...".

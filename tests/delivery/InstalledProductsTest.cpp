@@ -34,7 +34,6 @@ class InstalledProducts : public testing::Test {
   void SetUp() override {
     qputenv("XDG_CONFIG_HOME", Path("config").toUtf8());
     qputenv("XDG_DATA_HOME", Path("data").toUtf8());
-    qputenv("QT_QPA_PLATFORM", "offscreen");
     Run(VNB_CMAKE, {"--install", VNB_BUILD_DIR, "--prefix", Path("installed")});
     ASSERT_TRUE(QDir().rename(Path("installed"), Path("prefix")));
   }

@@ -8,7 +8,6 @@ void EnsureApplication() {
   static int count = 1;
   static char name[] = "tests";
   static char* arguments[] = {name, nullptr};
-  if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
   if (!QCoreApplication::instance()) new Application(count, arguments);
 }
 
