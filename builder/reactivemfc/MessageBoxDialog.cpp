@@ -20,6 +20,8 @@ namespace ReactiveMFC {
 
 namespace {
 
+constexpr int c_lettersOfNarrowLine = 80;
+
 QString GetCaption(EAnswer answer) {
   static const QString captions[] = {"&OK", "&Cancel", "&Yes", "&No"};
   return captions[static_cast<int>(answer)];
@@ -56,7 +58,9 @@ KvMessageBoxDialog::KvMessageBoxDialog(QWidget* parent, const Settings& settings
 
   const QSize screen = this->screen()->availableSize();
   const QSize largest(screen.width() * 4 / 5, screen.height() * 3 / 5);
-  const int width = FindWidth(*text, largest.width());
+  int widest = largest.width();
+  if (settings.IsNarrow) widest = std::min(widest, c_lettersOfNarrowLine * fontMetrics().horizontalAdvance('n'));
+  const int width = FindWidth(*text, widest);
   const QSize size(width, text->heightForWidth(width));
   text->setFixedSize(size);
   auto* const area = new QScrollArea;  // a text may be higher than the screen, and the name of a file wider

@@ -36,6 +36,7 @@ class KvMessageBoxDialog : public QDialog {
     std::vector<EAnswer> Buttons = {EAnswer::Ok};
     size_t DefaultButton = 0;  // too large: the first has the focus, and none is the default
     bool DetectLinks = false, IsRTF = false;
+    bool IsNarrow = false;  // lines wrap at a width that reads well, however wide the screen is
   };
   KvMessageBoxDialog(QWidget* parent, const Settings& settings);
   static Settings ReadType(unsigned type);

@@ -139,6 +139,7 @@ EAnswer CWindowOperator::Ask(EIcon icon, const QString& title, const QString& te
   settings.Icon = icon == EIcon::Error ? "Error" : icon == EIcon::Question ? "Question" : "Warning";
   if (!answers.empty()) settings.Buttons = answers;
   if (icon == EIcon::Danger) settings.DefaultButton = settings.Buttons.size() - 1;
+  settings.IsNarrow = icon == EIcon::Danger;  // it must be read to its end
   const auto answer = static_cast<EAnswer>(KvMessageBoxDialog(GetWindowToAskAbove(), settings).DoModal());
   // Closed without a button: the last one changes nothing.
   return std::ranges::count(settings.Buttons, answer) > 0 ? answer : settings.Buttons.back();

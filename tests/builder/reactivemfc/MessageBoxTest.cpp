@@ -87,6 +87,8 @@ TEST(MessageBox, TextsAreNoMarkupAndFitTheScreen) {
   M wide(nullptr, settings);
   wide.show();
   EXPECT_LE(wide.findChild<QLabel*>()->width(), wide.screen()->availableSize().width() * 4 / 5);
+  M narrow(nullptr, {.Text = settings.Text, .IsNarrow = true});
+  EXPECT_LE(narrow.findChild<QLabel*>()->width(), narrow.fontMetrics().horizontalAdvance(QString(81, 'n')));
 
   settings.Text = "File:\n4711_" + QString("Mueller_").repeated(8) + "L.stl";
   M name(nullptr, settings);
