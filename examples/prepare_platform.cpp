@@ -54,7 +54,7 @@ class CLoadTime : public CProgress {
 class CCaller : public IOperator {
  public:
   EAnswer Ask(EIcon icon, const QString&, const QString& text, const std::vector<EAnswer>& answers) override {
-    if (icon == EIcon::Error) Tell(text);
+    if (icon == EIcon::Error) Tell(QString(text).replace("\n\n", " "));
     if (icon == EIcon::Danger) Tell(text.section("\n\n", 0, -2));  // without the question that ends it
     return answers.front();
   }
@@ -65,7 +65,7 @@ class CCaller : public IOperator {
     return true;
   }
   void Tell(const QString& error) {
-    std::cerr << QString(error).replace("\n\n", " ").toStdString() << std::endl;
+    std::cerr << error.toStdString() << std::endl;
     hasFailed = true;
   }
 

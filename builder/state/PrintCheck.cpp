@@ -96,8 +96,7 @@ class CLayerCheck {
     for (const CModel& model : platform_.Models) {
       if (!layer_.ModelUUIDs->contains(model.UUID)) continue;
       const CbMatrix4Rf pose = model.Transformation->GetMatrix();
-      const QString where = platform_.Layers.size() > 1 ? Text(" on '%s'", layer_.Name) : QString();
-      subjects_.push_back({.name = Text("'%s'%s", model.Name, where),
+      subjects_.push_back({.name = DescribeModel(platform_, model),
                            .parts = {onLayer(model.Triangulation, pose), onLayer(model.SupportsTriangulation, pose)},
                            .ground = ground,
                            .isModel = true,
@@ -204,18 +203,25 @@ std::vector<SPrintFault> FindPrintFaults(const CPlatform& platform) {
   for (const CLayer& layer : platform.Layers) CLayerCheck(platform, layer).Run(faults);
   for (const CModel& model : platform.Models) {
     if (!platform.FindLayer(model.LayerUUID))
-      faults.push_back({EKind::Unlayered, model.LayerUUID, Text("'%s'", model.Name)});
+      faults.push_back({EKind::Unlayered, model.LayerUUID, DescribeModel(platform, model)});
   }
   return faults;
 }
 
+QString DescribeModel(const CPlatform& platform, const CModel& model) {
+  QString text = Text("'%s'", model.Name);
+  const std::vector<const CModel*> clones = platform.FindModelsByFilePath(model.FilePath);
+  if (const auto place = std::ranges::find(clones, &model); place != clones.begin())
+    text += Text(" (clone %d)", int(place - clones.begin()));
+  if (const CLayer* layer = platform.FindLayer(model.LayerUUID); layer && platform.Layers.size() > 1)
+    text += Text(" on '%s'", layer->Name);
+  return text;
+}
+
 QString DescribePrintFaults(std::span<const SPrintFault> faults) {
   std::map<EKind, QStringList> subjects;
-  for (const SPrintFault& fault : faults) subjects[fault.kind].append(fault.subject);
+  for (const SPrintFault& fault : faults) subjects[fault.kind].append("• " + fault.subject);
   QStringList paragraphs;
-  for (auto& [kind, names] : subjects) {
-    names.removeDuplicates();  // clones have one name
-    paragraphs.append(Text("%s: %s.", GetHeading(kind), names.join(", ")));
-  }
+  for (const auto& [kind, lines] : subjects) paragraphs.append(Text("%s:\n%s", GetHeading(kind), lines.join('\n')));
   return paragraphs.join("\n\n");
 }

@@ -5,6 +5,7 @@
 #include <span>
 #include <vector>
 
+class CModel;
 class CPlatform;
 
 /// A reason why the print file of a platform would not print as the operator expects.
@@ -32,5 +33,9 @@ struct SPrintFault {
 /// found. The platform's computed meshes must be up to date.
 std::vector<SPrintFault> FindPrintFaults(const CPlatform&);
 
-/// One paragraph for each kind of fault, naming all that have it.
+/// As the subject of a fault. Clones have one name, so they are counted in the order in which they came: "'100L'",
+/// "'100L' (clone 1)". In a stack the layer follows: "'100L' on 'Layer 1'".
+QString DescribeModel(const CPlatform&, const CModel&);
+
+/// One paragraph for each kind of fault: a heading, and a line for each subject.
 QString DescribePrintFaults(std::span<const SPrintFault>);

@@ -104,9 +104,11 @@ class Printable : public testing::Test {
     });
     State().Execute(CChangePrinterAction{id, "P"});
   }
+  /// What the check says, with each paragraph as one sentence.
   std::string Check() {
     QString text;
     State().Modify([&](CVNBState& state) { text = DescribePrintFaults(CheckPlatform(*state.FindPlatform(id))); });
+    if (!text.isEmpty()) text.replace(":\n• ", ": ").replace("\n• ", ", ").replace("\n\n", ".\n\n").append('.');
     return text.toStdString();
   }
   bool IsNextToPlatform(const CModel& model) const {
@@ -179,6 +181,15 @@ TEST_F(Printable, NamesModelsThatIntersectSomething) {
   user.answer = EAnswer::No;  // to nesting it again
   AddLayer(1);
   EXPECT_EQ(Check(), "Intersecting a column: 'wide' on 'Base Layer'.");
+}
+
+TEST_F(Printable, TellsClonesFromTheirModel) {
+  const CModel& model = AddBox("1L");
+  for (int i = 0; i < 2; ++i) State().Execute(CCloneModelsAction{id, {model.UUID}});
+  Move(model, 20, 20);
+  Move(Platform().Models[1], 60, 20);
+  Move(Platform().Models[2], 22, 20);
+  EXPECT_EQ(Check(), "Intersecting another model: '1L', '1L' (clone 2).");
 }
 
 TEST_F(Printable, NamesWhatHangsInTheAir) {

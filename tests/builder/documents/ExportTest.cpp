@@ -166,8 +166,8 @@ TEST_F(Export, AsksOnceAboutAllThatWillNotPrint) {
   user.answer = EAnswer::No;
   EXPECT_FALSE(document->Export(*options));
   EXPECT_EQ(user.texts, QStringList{"The platform '7' may not print correctly.\n\n"
-                                    "Intersecting another model: '1L', '2R'.\n\n"
-                                    "On no layer, and so not printed: '3L'.\n\nExport it anyway?"});
+                                    "Intersecting another model:\n• '1L'\n• '2R'\n\n"
+                                    "On no layer, and so not printed:\n• '3L'\n\nExport it anyway?"});
   EXPECT_EQ(List("Platforms"), "");
   EXPECT_EQ(List("Documents"), "");
 

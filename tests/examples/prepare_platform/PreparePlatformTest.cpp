@@ -81,7 +81,7 @@ TEST_F(PreparePlatform, NamesWhatIsLeftOutAndGoesOn) {
 
 TEST_F(PreparePlatform, NamesWhatWillNotPrintAndWritesItsFiles) {
   EXPECT_EQ(Run({"--out", "out", "--set", "VNB.ModelProperties.Supports.Type=None", "1L.stl"}), 1);
-  EXPECT_THAT(errors, HasSubstr("Standing on nothing: '1L'."));
+  EXPECT_THAT(errors, HasSubstr("Standing on nothing:\n• '1L'\n"));
   EXPECT_EQ(List("out"), "Platform.csv Platform.pdf Platform.stl Platform.vnb");
 }
 
