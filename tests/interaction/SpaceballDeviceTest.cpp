@@ -10,12 +10,12 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QProcess>
-#include <QStandardPaths>
 #include <QTemporaryDir>
 #include <array>
 #include <cstdlib>
 #include <functional>
 
+#include "tests/support/SourceTree.h"
 #include "tests/support/WidgetApplication.h"
 
 namespace {
@@ -83,8 +83,8 @@ TEST_F(Spacenav, WithoutTheDaemonThereIsNoDevice) {
 }
 
 TEST_F(Spacenav, ADeflectionActsByTimeUntilItEndsOrTheDaemonDies) {
-  const QString program = QStandardPaths::findExecutable("spacenavd", {"/usr/bin", "/usr/sbin"});
-  if (program.isEmpty()) GTEST_SKIP() << "spacenavd is not installed";
+  const QString program = InSourceTree("build/tools/usr/bin/spacenavd");
+  if (!QFile::exists(program)) GTEST_SKIP() << "scripts/setup --tests brings the daemon";
   StartDaemon(program);
   ISpaceballDevice& device = SpaceballDevice();
   ASSERT_TRUE(Wait([&] { return IsDaemonListening() && (device.Open(), device.IsPresent()); }));
