@@ -2,18 +2,13 @@
 
 #include <gmock/gmock.h>
 
-#include <QDeadlineTimer>
 #include <QDir>
 #include <QImage>
 #include <QProcess>
-#include <QTemporaryDir>
 
-#include "builder/state/DataDirectory.h"
-#include "builder/state/PrinterCatalogue.h"
-#include "builder/state/VNBState.h"
-#include "foundation/base/FileSystem.h"
 #include "foundation/base/Help.h"
 #include "foundation/base/OptionStore.h"
+#include "tests/delivery/DeliveryFixture.h"
 #include "tests/support/SourceTree.h"
 
 using testing::HasSubstr;
@@ -21,29 +16,17 @@ using testing::Not;
 
 namespace {
 
-constexpr std::chrono::minutes c_patience{2};
-constexpr int c_pollMilliseconds = 50;
-
-std::string ReadFile(const QString& path) {
-  QFile file(path);
-  return file.open(QIODevice::ReadOnly) ? file.readAll().toStdString() : std::string();
-}
-
-class InstalledProducts : public testing::Test {
+class InstalledProducts : public CDeliveryTest {
  protected:
   void SetUp() override {
-    qputenv("XDG_CONFIG_HOME", Path("config").toUtf8());
-    qputenv("XDG_DATA_HOME", Path("data").toUtf8());
     Run(VNB_CMAKE, {"--install", VNB_BUILD_DIR, "--prefix", Path("installed")});
     ASSERT_TRUE(QDir().rename(Path("installed"), Path("prefix")));
   }
 
-  QString Path(const QString& name) const { return folder_.filePath(name); }
-
   /// What the program printed; it has to succeed.
   std::string Run(const QString& program, const QStringList& arguments = {}) const {
     QProcess process;
-    process.setWorkingDirectory(folder_.path());
+    process.setWorkingDirectory(Path({}));
     process.setProcessChannelMode(QProcess::MergedChannels);
     process.start(program, arguments);
     const bool hasEnded = process.waitForFinished(-1) && process.exitStatus() == QProcess::NormalExit;
@@ -58,25 +41,6 @@ class InstalledProducts : public testing::Test {
     EXPECT_THAT(libraries, Not(HasSubstr(VNB_BUILD_DIR)));
     EXPECT_THAT(libraries, Not(HasSubstr("not found")));
   }
-
-  /// What the first start leaves behind: a data directory with preferences and a printer.
-  void PrepareHomeFolder() const {
-    CVNBState state;
-    state.Registry.DataPath = Path(c_dataDirectoryName);
-    state.Registry.LocalSettings.Modify().Set(VNB::LocalSettings::InputSupport::SpaceballEnabled, false);
-    state.StoreRegistry();
-    FillPredefinedPrinterTable(state.Preferences);
-    state.Preferences.GetOrAddPrinter("MAX") =
-        *state.Preferences.FindPredefinedPrinterCompany("Asiga")->FindPrinter("MAX");
-    state.Preferences.DefaultPrinter = "MAX";
-    const QString preferences = GetDefaultPreferencesFilePath(state.Registry.DataPath);
-    QDir().mkpath(QFileInfo(preferences).path());
-    state.SavePreferences(preferences);
-    ASSERT_TRUE(QFile::exists(preferences));
-  }
-
- private:
-  QTemporaryDir folder_;
 };
 
 TEST_F(InstalledProducts, TheProgramAnswersAJob) {
@@ -88,21 +52,11 @@ TEST_F(InstalledProducts, TheProgramAnswersAJob) {
   EXPECT_TRUE(QFile::exists(FindHelpPage(data, "de", {})));
 
   PrepareHomeFolder();
-  KvFileSystem::ReplaceFile(Path("job.xml"),
-                            "<erp_link version='6.0'><messages><message_start_building><id>4711</id>"
-                            "<printer><name>MAX</name></printer><material><name/><lot_number/></material>"
-                            "<response_channel><file>" +
-                                Path("replies.xml").toUtf8() +
-                                "</file></response_channel>"
-                                "</message_start_building></messages></erp_link>");
   QProcess program;
   program.setProcessChannelMode(QProcess::ForwardedChannels);
-  program.start(Path("prefix/bin/VNBuilder"), {"-execute", Path("job.xml")});
-  const QDeadlineTimer deadline(c_patience);
-  while (!program.waitForFinished(c_pollMilliseconds) && !deadline.hasExpired()) {
-    if (ReadFile(Path("replies.xml")).find("</erp_link>") != std::string::npos) break;
-  }
-  EXPECT_THAT(ReadFile(Path("replies.xml")), HasSubstr("<code>opened</code>"));
+  program.start(Path("prefix/bin/VNBuilder"), {"-execute", WriteJob()});
+  WaitUntil([&] { return program.waitForFinished(0) || ReadReplies().contains("</erp_link>"); });
+  EXPECT_THAT(ReadReplies().toStdString(), HasSubstr("<code>opened</code>"));
   EXPECT_EQ(program.state(), QProcess::Running) << "it waits for the operator";
   program.kill();
   program.waitForFinished();

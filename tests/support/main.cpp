@@ -12,11 +12,11 @@
 
 namespace {
 
-/// Language, screen scaling, theme, session manager and proxies.
+/// Language, display, screen scaling, theme, session manager and proxies.
 void ForgetDesktop() {
   const QRegularExpression ofTheDesktop(
       "^(LANG|LANGUAGE|LC_.*|XDG_.*|QT_(QPA|SCALE|SCREEN|FONT|STYLE|IM)_.*|DESKTOP_SESSION|SESSION_MANAGER|"
-      "(?i:(https?|all)_proxy))$");
+      "(WAYLAND_)?DISPLAY|(?i:(https?|all)_proxy))$");
   for (const QString& name : QProcessEnvironment::systemEnvironment().keys().filter(ofTheDesktop)) {
     qunsetenv(qPrintable(name));
   }
