@@ -14,6 +14,7 @@ class CChildView : public QWidget {
   explicit CChildView(CVNBDocument& document);
 
   CVNBDocument& GetDocument() const { return document_; }
+  CPlatform3DScene& GetScene() { return scene_; }
   /// The document's name, whose it is, and "*" while it has unsaved changes.
   QString GetTitle() const;
 
