@@ -7,6 +7,7 @@
 #include "view3d/offscreen/DistanceManager.h"
 #include "view3d/offscreen/OptimizeLookAt.h"
 #include "view3d/offscreen/TriangulationToAmbientOcclusionValues.h"
+#include "view3d/scenegraph/VisualTransforms.h"
 
 namespace {
 
@@ -80,6 +81,19 @@ TEST_F(DistanceManager, ApproximalViewsStartInTheReceiverOrBehindTheHelper) {
   EXPECT_FLOAT_EQ(camera.GetFarPlane(), 63 + 5);
 }
 
+TEST_F(DistanceManager, FramesTheObjectsWhereTheVisualTransformsPutThem) {
+  manager.UpdateVisualTransforms(std::make_shared<KvVisualTransforms>(KvVisualTransforms::LevelMap{{&ball, 0}}));
+  ball.SetTranslation({1, 0, 30});
+  receiver.SetTranslation({0, 1, 0});
+  EXPECT_AT(camera.GetEyePt(), CbVector3f{2, 0, 5});  // the ball is frozen, the receiver is not
+
+  manager.UpdateVisualTransformsFull();
+  EXPECT_AT(camera.GetEyePt(), CbVector3f{1.5f, -1, -5});  // both lie at the origin
+
+  manager.ResetVisualTransforms();
+  EXPECT_AT(camera.GetEyePt(), CbVector3f{2, 0, 25});
+}
+
 TEST_F(DistanceManager, TriesABusyLockAgainAndAsksForAFrame) {
   const auto lockOwner = std::make_shared<KvDataManager>();
   KvTriangulationObject far(
@@ -133,6 +147,22 @@ TEST_F(OptimizeLookAt, LooksOverAPlate) {
   world.Add(plate);
   EXPECT_TRUE(world.Cast({lookAt, (camera.GetEyePt() - lookAt).GetNormalized()}).empty());
   EXPECT_NEAR(camera.GetEyeDistance(), 10, 1e-3f);
+}
+
+TEST_F(OptimizeLookAt, TheWeightingTradesClearanceForTheWantedDirection) {
+  scene.Add(MakeBox({-50, 5, -50}, {50, 6, 4}), KvColorRGBA::c_RED);
+  // The line over the plate's near edge rises by 1 in 3.
+  const float overTheEdge = std::atan2(1.0f, 3.0f);
+  float before = c_pi / 2;
+  for (const float weighting : {0.2f, 0.5f, 0.8f, 1.0f}) {
+    algorithm.SetParameters({.weighting = weighting, .up = {0, 0, 1}});
+    ASSERT_TRUE(Run()) << weighting;
+    const float rise = std::asin((camera.GetEyePt() - lookAt).GetNormalized().z);
+    EXPECT_GT(rise, overTheEdge) << weighting;
+    EXPECT_LT(rise, before) << weighting;
+    before = rise;
+  }
+  EXPECT_NEAR(before, overTheEdge, 0.06f);  // two texels of the wide picture
 }
 
 TEST_F(OptimizeLookAt, LeavesTheCameraWhenTheTargetIsEnclosed) {
@@ -195,6 +225,22 @@ TEST(AmbientOcclusionValues, AConvexBodyIsFreeAndWhatItEnclosesHasAQuarter) {
       EXPECT_NEAR(values[vertex], 0.25f, 0.02f);
     }
   }
+}
+
+TEST(AmbientOcclusionValues, DirectInputUsesTheNormalsThatTheMeshHas) {
+  const auto ball = std::make_shared<CTriangulation>(MakeBall(2, 8));
+  Geometry::ComputeNormals(*ball);
+  for (CbVector3f& normal : ball->GetOrCreate(Geometry::Attributes::Normal)) normal = -normal;
+  std::vector<float> values;
+  SOcclusion algorithm;
+  algorithm.SetFlags(SOcclusion::DirectInput);
+  algorithm.SetInput(*ball, values);
+  EXPECT_THROW(algorithm.Compute(), CbException) << "a borrowed mesh cannot be drawn without a copy";
+
+  algorithm.SetInput(ball, values);
+  ASSERT_TRUE(algorithm.Compute());
+  ASSERT_EQ(values.size(), ball->GetVertexCount());
+  for (const float value : values) EXPECT_NEAR(value, 0.25f, 0.02f);  // each looks into the ball
 }
 
 }  // namespace

@@ -33,8 +33,54 @@ class SimulationManager : public testing::Test, public KvRigidBodySimulationMana
     return (object.GetLocalXform().TransformPoint(point) - to).Length();
   }
 
+  /// Of the only body.
+  KvRigidBodyMassProperties GetMass() {
+    Simulate(0.01f);
+    UpdateObjectState(GetSimulation().GetBodies().front(), false, false);
+    return mass_;
+  }
+
   KvGroupObject group;
+
+ private:
+  void updateObjectState(SObjectData& data, bool, bool) override { mass_ = data.massProperties; }
+
+  KvRigidBodyMassProperties mass_;
 };
+
+TEST_F(SimulationManager, MassesAreThoseOfTheSolidOrWithAConstraintOfItsBox) {
+  using enum ERotationConstraint;
+  const Geometry::CTriangulation box = TestMeshes::MakeBox({0, 0, 0}, {10, 20, 30}), ball = TestMeshes::MakeBall(5, 48);
+  constexpr float c_ofBall = 4 * c_pi * 125 / 3, c_aboutBall = 0.4f * c_ofBall * 25;
+  struct SCase {
+    const char* name;
+    Geometry::CTriangulation mesh;
+    ERotationConstraint constraint;
+    float inverseDensity, mass;
+    CbVector3f inertia;  // 0: it does not turn about that axis
+  };
+  const SCase cases[] = {
+      {"box", box, None, 1, 6000, {650'000, 500'000, 250'000}},
+      {"any density is 1", box, None, 2, 6000, {650'000, 500'000, 250'000}},
+      {"immovable", box, None, 0, 0, {}},
+      {"about y", box, AboutY, 1, 6000, {0, 500'000, 0}},
+      {"ball", ball, None, 1, c_ofBall, {c_aboutBall, c_aboutBall, c_aboutBall}},
+      {"ball that does not turn", ball, NoRotation, 1, 1000, {}},
+  };
+  const auto invert = [](float value) { return value == 0 ? 0 : 1 / value; };
+  for (const SCase& test : cases) {
+    KvSceneObject& object = Add({}, test.mesh);
+    SetRotationConstraint(object, test.constraint);
+    SetInverseDensity(object, test.inverseDensity);
+    const KvRigidBodyMassProperties found = GetMass();
+    EXPECT_NEAR(invert(found.inverseMass), test.mass, test.mass * 0.01f) << test.name;
+    for (int axis = 0; axis < 3; ++axis) {
+      EXPECT_NEAR(invert(found.inverseInertia[size_t(axis)][axis]), test.inertia[axis], test.inertia[axis] * 0.01f)
+          << test.name;
+    }
+    RemoveSimulatedObject(object);
+  }
+}
 
 TEST_F(SimulationManager, OverlappingSpheresPartAboutTheirCommonCentre) {
   KvSceneObject &a = Add({-4, 0, 0}), &b = Add({4, 0, 0});
