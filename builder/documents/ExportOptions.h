@@ -16,7 +16,7 @@ class CExportOptions : public CStateClass {
 
   CStateAtom<bool> ExportPlatform{this, true};
   CStateAtom<QString> PlatformPath{this};
-  CStateAtom<bool> SplitComponents{this, false};  ///< baseplates, columns, labels and supports get a file of their own
+  CStateAtom<bool> SplitComponents{this, false};  ///< all but the models gets a file of their own
   CStateAtom<QString> SeparateComponentPath{this};
   CStateAtom<QString> MovedModelsFolderPath{this};
   CStateAtom<bool> GenerateReportCSV{this, false};

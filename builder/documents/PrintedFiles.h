@@ -9,7 +9,7 @@ class CProgress;
 // The files of an export besides the reports. The platform must be up to date. Failures throw, with the system's
 // reason.
 
-/// Writes what is printed as STL; baseplates, columns, labels and supports go into a file of their own when
+/// Writes what is printed as STL; everything but the models themselves goes into a file of their own when
 /// `separatePath` is not empty. Both files are complete before the first one replaces an old one, so after a failure
 /// all is as before.
 /// @param staleFiles are removed just before: the files of an earlier export must never lie beside the new print file

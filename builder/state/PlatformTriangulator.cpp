@@ -230,7 +230,7 @@ std::vector<SPrintPart> CPlatformTriangulator::GetPrintParts() const {
     };
     add(*layer.BaseplateTriangulation, {}, true);
     add(*layer.LabelTriangulation, {}, true);
-    add(*layer.ReferenceBlockTriangulation, {}, false);
+    add(*layer.ReferenceBlockTriangulation, {}, true);
     if (const CLayer* next = platform_.GetNextLayer(layer)) {
       add(*next->ColumnShaftsTriangulation, {}, true);
       add(*next->ColumnArchesTriangulation, {}, true);

@@ -40,8 +40,8 @@ class CPlatformTriangulator {
   /// Whether a foot on this layer may find nothing below it: there is no solid baseplate, nor the printer's platform.
   bool HasOpenings(const CLayer&) const;
 
-  /// The whole print job in program coordinates, layer upon layer. With a second mesh, only models and reference
-  /// blocks stay in the first one.
+  /// The whole print job in program coordinates, layer upon layer. With a second mesh, only the models stay in the
+  /// first one.
   bool ComputePrintGeometry(Geometry::CTriangulation& print, Geometry::CTriangulation* separate = nullptr) const;
   /// The same as the platform's own meshes in their places, without a copy.
   std::vector<Geometry::SPrintPart> GetPrintParts() const;

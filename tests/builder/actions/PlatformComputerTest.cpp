@@ -164,10 +164,12 @@ TEST_F(PlatformComputer, StacksTheLayersForPrinting) {
   EXPECT_FLOAT_EQ(box.GetMax().z, ground + 10);
   EXPECT_FLOAT_EQ(Geometry::ComputeBoundingBox(rest).GetMin().z, 0);
 
-  // A reference block is printed as the models are.
+  // A reference block goes with the layer's other solids.
+  const size_t withoutBlock = rest.GetTriangleCount();
   layer.ReferenceBlockTriangulation.SetComputed(TestMeshes::MakeBox({1, 1, 0}, {2, 2, 2}), {});
   ASSERT_TRUE(triangulator.ComputePrintGeometry(models, &rest));
-  EXPECT_EQ(models.GetTriangleCount(), 3 * 12u);
+  EXPECT_EQ(models.GetTriangleCount(), 2 * 12u);
+  EXPECT_EQ(rest.GetTriangleCount(), withoutBlock + 12);
 }
 
 TEST_F(PlatformComputer, NoModelLiftsTheLayersAboveOutOfThePrinter) {
