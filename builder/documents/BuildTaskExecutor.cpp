@@ -204,7 +204,9 @@ bool CBuildTaskExecutor::Attach(const QString& name, const QUuid& platform) {
     const bool isPossible = document && std::as_const(state_).FindPlatform(platform) &&
                             std::as_const(state_.Preferences).FindBuildTemplate(name);
     if (!isPossible) return false;
-    document->GetContext().SetOrigin(EOrigin::BuildTask);
+    // A job stays one, since the ERP system waits for its replies.
+    CVNBDocumentContext& context = document->GetContext();
+    if (context.GetOrigin() != EOrigin::ERPLinkJob) context.SetOrigin(EOrigin::BuildTask);
     task = &state_.BuildFactory.BuildTasks.Append();
     task->BuildTemplate = name;
     task->PlatformUUID = platform;

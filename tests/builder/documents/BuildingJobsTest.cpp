@@ -1,5 +1,7 @@
 #include "builder/documents/BuildingJobs.h"
 
+#include <QRegularExpression>
+#include "builder/documents/BuildFactoryActions.h"
 #include "builder/documents/ExportOptions.h"
 #include "tests/builder/documents/DocumentsFixture.h"
 
@@ -14,11 +16,14 @@ class BuildingJobs : public CDocumentsFixture {
   }
 
   /// A job whose answers come into the folder.
-  QByteArray MakeJob(const char* name, const QByteArray& content) const {
+  QByteArray MakeJob(const char* name, const QByteArray& content) const { return MakeJob(name, content, replies_); }
+  /// Without a file it has no response channel.
+  static QByteArray MakeJob(const char* name, QByteArray content, const QString& replies) {
     const QByteArray element = "message_" + QByteArray(name) + "_building>";
-    return "<" + element + content + "<response_channel><file>" + replies_.toUtf8() + "</file></response_channel></" +
-           element;
+    if (!replies.isEmpty()) content += "<response_channel>" + MakeFile(replies) + "</response_channel>";
+    return "<" + element + content + "</" + element;
   }
+  static QByteArray MakeFile(const QString& path) { return "<file>" + path.toUtf8() + "</file>"; }
   bool Receive(const char* version, const QByteArray& messages) {
     return Receive("<erp_link version='" + QByteArray(version) + "'><messages>" + messages + "</messages></erp_link>");
   }
@@ -35,6 +40,12 @@ class BuildingJobs : public CDocumentsFixture {
     const QString text = file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
     file.remove();
     return text;
+  }
+  /// As "opened saved".
+  static std::string GetCodes(const QString& replies) {
+    QStringList codes;
+    for (const auto& match : QRegularExpression("<code>(\\w+)").globalMatch(replies)) codes << match.captured(1);
+    return codes.join(' ').toStdString();
   }
 
   QString path_ = Path("job.xml"), replies_ = Path("replies.xml");
@@ -162,6 +173,37 @@ TEST_F(BuildingJobs, AskOnceForAStrangersProgramAndFile) {
   user.answer = EAnswer::Yes;
   for (int i = 0; i < 3; ++i) EXPECT_TRUE(SendBuildingFailed(context));
   EXPECT_EQ(user.texts.size(), 3);
+}
+
+TEST_F(BuildingJobs, AreFilledByATaskAndExportedAsTheyWereOrdered) {
+  State().Modify([this](CVNBState& state) {
+    const std::set<QString> tags{"shell"};
+    state.Preferences.MoveProcessedModelFiles = true;
+    state.Preferences.GetOrAddModelDirectory(Path("Models"), "{{id}}{{side}}", "<Default>").ModelTags = tags;
+    state.Preferences.GetOrAddBuildTemplate("Shells").ModelTags = tags;
+  });
+  for (const char* name : {"Models/1L.stl", "Models/1R.stl"}) {
+    QFile file(MakeModel(name));
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    file.setFileTime(QDateTime::currentDateTime().addDays(-1), QFileDevice::FileModificationTime);
+  }
+  ASSERT_TRUE(Receive("6.0", MakeJob("start", "<id>4711</id>" + MakeFile(Path("ERP/order.vnb")) + "<platform>" +
+                                                  MakeFile(Path("ERP/print.stl")) + "</platform>")));
+  CVNBDocument& document = *DocumentTemplate().GetOpenDocuments().at(0);
+  State().Execute(CAttachBuildTemplateAction{"Shells", document.GetContext().GetPlatformUUID()});
+  State().Execute(CUpdateBuildFactoryAction{EBuildFactoryState::Executing});
+  EXPECT_TRUE(document.Export(*document.MakeExportOptions()));
+
+  const QString replies = TakeReplies();
+  EXPECT_EQ(GetCodes(replies), "opened saved finished closed");
+  EXPECT_EQ(replies.count("<id>4711</id>"), 4);
+  for (const char* name : {"Models/1L.stl", "Models/1R.stl", "ERP/print.stl"}) {
+    EXPECT_EQ(replies.count(MakeFile(Path(name))), 1) << name;
+  }
+  EXPECT_EQ(List("ERP"), "order.vnb print/ print.stl");
+  EXPECT_EQ(List("ERP/print"), "1L.stl 1R.stl");
+  EXPECT_TRUE(State()->BuildFactory.BuildTasks.empty());
+  EXPECT_TRUE(user.texts.isEmpty()) << user.texts.join('|').toStdString();
 }
 
 }  // namespace
