@@ -132,6 +132,8 @@ bool ExportPlatformFiles(const CPlatform& platform, const QString& platformPath,
     SaveModelFileSTL(file.GetPath(), parts, platform.GetShiftToPrinterCoordinates());
   };
   if (!goOn("Write print file", 0.3)) return false;
+  QStringList paths = staleFiles + QStringList(platformPath);
+  if (isSplit) paths.append(separatePath);
   const CWaitingFile printFile(platformPath);
   write(print, printFile);
   std::optional<CWaitingFile> separateFile;
@@ -150,6 +152,7 @@ bool ExportPlatformFiles(const CPlatform& platform, const QString& platformPath,
       if (QFile::exists(file.GetPath())) file.TakePlace();
     throw;
   }
+  for (const QString& path : paths) KvFileSystem::FlushFolderOf(path);
   return true;
 }
 

@@ -87,7 +87,11 @@ void CopyContent(QFile& from, QFileDevice& to) {
 }  // namespace
 
 void MoveFile(const QString& source, const QString& target) {
-  if (RenameToNew(source, target)) return;
+  if (RenameToNew(source, target)) {
+    FlushFolderOf(target);
+    FlushFolderOf(source);
+    return;
+  }
   if (errno != EXDEV) ThrowSystemError();
 
   // Another file system: complete beside the target before it gets its name.
@@ -101,8 +105,10 @@ void MoveFile(const QString& source, const QString& target) {
   });
   if (!RenameToNew(copy, target)) ThrowSystemError();
   copy = target;
+  FlushFolderOf(target);
   if (!from.remove() && QFileInfo::exists(source)) throw CbExceptionStream(from.errorString());
   removeCopy.dismiss();
+  FlushFolderOf(source);
 }
 
 void ReplaceFile(const QString& path, const QByteArray& content) {
@@ -115,6 +121,7 @@ void ReplaceFile(const QString& path, const std::function<void(QFileDevice&)>& w
   write(file);
   Flush(file);  // commit() would replace the old file also when the last piece finds no room on the disk
   if (!file.commit()) throw CbExceptionStream(file.errorString());
+  FlushFolderOf(QFileInfo(path).canonicalFilePath());  // of a link, its target was replaced
 }
 
 void Write(QIODevice& file, QByteArrayView bytes) {
@@ -138,6 +145,13 @@ void AppendFile(const QString& source, const QString& target) {
   Open(to, QIODevice::Append);
   CopyContent(from, to);
   Flush(to);
+}
+
+void FlushFolderOf(const QString& path) {
+  const int folder = open(QFile::encodeName(QFileInfo(path).path()).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (folder < 0) return;
+  fsync(folder);
+  close(folder);
 }
 
 QString InterpretEnvironment(const QString& text) {

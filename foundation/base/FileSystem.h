@@ -48,6 +48,10 @@ void BeginFlush(QFileDevice& file);
 /// Appends the source's content; a missing target is created.
 void AppendFile(const QString& source, const QString& target);
 
+/// Waits until the disk has the file's name, so that a power cut cannot take back a rename. It never fails: not every
+/// file system can do it, and the file is in its place by then.
+void FlushFolderOf(const QString& path);
+
 /// Replaces every `%NAME%` by the environment variable; unknown names stay as they are.
 QString InterpretEnvironment(const QString& text);
 
