@@ -44,13 +44,26 @@ class CTargetFolder {
   const bool isNew_;
 };
 
+/// For `QTemporaryDir`.
+QString GetTemporaryFolderBeside(const QString& path) { return QFileInfo(path).path() + "/.VNBuilder-XXXXXX"; }
+
+/// A program that was killed leaves its temporary folder. No export takes an hour, so older ones are removed.
+void RemoveAbandonedBeside(const QString& path) {
+  constexpr int c_secondsUntilAbandoned = 3600;
+  // A share has a clock of its own, which a new folder tells.
+  const QTemporaryDir clock(GetTemporaryFolderBeside(path));
+  if (!clock.isValid()) return;
+  const QDateTime limit = QFileInfo(clock.path()).lastModified().addSecs(-c_secondsUntilAbandoned);
+  for (const QFileInfo& entry : QFileInfo(path).dir().entryInfoList({".VNBuilder-??????"}, QDir::Dirs | QDir::Hidden)) {
+    if (entry.lastModified() < limit) QDir(entry.filePath()).removeRecursively();
+  }
+}
+
 /// A file that is written into a temporary folder beside its target, and renamed to the target when all is complete.
 class CWaitingFile {
  public:
-  explicit CWaitingFile(const QString& target)
-      : target_(target), folder_(QFileInfo(target).path() + "/.VNBuilder-XXXXXX") {
+  explicit CWaitingFile(const QString& target) : target_(target), folder_(GetTemporaryFolderBeside(target)) {
     if (!folder_.isValid()) throw CbExceptionStream(folder_.errorString());
-    removeAbandoned(QFileInfo(target).path());
   }
 
   /// With the target's name.
@@ -77,14 +90,6 @@ class CWaitingFile {
   static void rename(const QString& from, const QString& to) {
     const QByteArray source = QFile::encodeName(from), target = QFile::encodeName(to);
     if (std::rename(source.constData(), target.constData()) != 0) throw CbExceptionStream(qt_error_string(errno));
-  }
-
-  /// A program that was killed leaves its temporary folder. No export takes an hour, so older ones are removed.
-  static void removeAbandoned(const QString& folder) {
-    const QDateTime hourAgo = QDateTime::currentDateTime().addSecs(-3600);
-    for (const QFileInfo& entry : QDir(folder).entryInfoList({".VNBuilder-??????"}, QDir::Dirs | QDir::Hidden)) {
-      if (entry.lastModified() < hourAgo) QDir(entry.filePath()).removeRecursively();
-    }
   }
 
   const QString target_;
@@ -134,6 +139,7 @@ bool ExportPlatformFiles(const CPlatform& platform, const QString& platformPath,
   if (!goOn("Write print file", 0.3)) return false;
   QStringList paths = staleFiles + QStringList(platformPath);
   if (isSplit) paths.append(separatePath);
+  for (const QString& path : paths) RemoveAbandonedBeside(path);  // before this export has a folder of its own
   const CWaitingFile printFile(platformPath);
   write(print, printFile);
   std::optional<CWaitingFile> separateFile;

@@ -1,5 +1,6 @@
 #include "builder/documents/PrintedFiles.h"
 
+#include <utime.h>
 #include "foundation/base/Exception.h"
 #include "foundation/base/FileSystem.h"
 #include "foundation/shapes/MeshAlgorithms.h"
@@ -134,6 +135,18 @@ TEST_F(PrintedFiles, ReportsModelsThatCannotBeWritten) {
   EXPECT_THROW(Move(Path("file/below")), CbException);
   EXPECT_THROW(ReExportProcessedModelFiles(platform, preferences, Path("file/below")), CbException);
   EXPECT_EQ(ListFiles("a"), QStringList({"x.stl"}));
+}
+
+TEST_F(PrintedFiles, RemovesOnlyTheTemporaryFoldersThatWereAbandoned) {
+  for (const auto& [name, minutes] : {std::pair{"out/.VNBuilder-killed", 70}, {"out/.VNBuilder-active", 50}}) {
+    QDir().mkpath(Path(name));
+    const time_t time = QDateTime::currentSecsSinceEpoch() - minutes * 60;
+    const utimbuf times{.actime = time, .modtime = time};
+    ASSERT_EQ(utime(qPrintable(Path(name)), &times), 0);
+  }
+  AddModel("a/x.stl");
+  Export(Path("out/p.stl"), Path("out/s.stl"));
+  EXPECT_EQ(List("out"), ".VNBuilder-active/ p.stl s.stl");
 }
 
 }  // namespace
