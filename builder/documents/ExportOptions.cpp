@@ -5,6 +5,7 @@
 #include <set>
 
 #include "builder/framework/FileSystemHelper.h"
+#include "builder/state/DataDirectory.h"
 
 namespace {
 
@@ -17,6 +18,8 @@ CStateValidation ValidatePath(const QString& path, const char* extension) {
   const QFileInfo info(path);
   if (info.completeBaseName().isEmpty() || info.isRelative()) return fail(EPathStatus::InvalidName);
   if (info.suffix().compare(extension, Qt::CaseInsensitive) != 0) return fail(EPathStatus::ExtensionNotAllowed);
+  if (const QString reason = ExplainLostDataDirectory(path); !reason.isEmpty())
+    return {CStateValidation::Error, reason};
   QString folder;
   CFileSystemHelper::FindExistingAncestor(info.path(), folder);
   if (!QFileInfo(folder).isDir()) return fail(EPathStatus::FolderError);

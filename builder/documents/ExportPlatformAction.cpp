@@ -14,6 +14,7 @@
 #include "builder/geometry/ModelFile.h"
 #include "builder/reports/CSVReporter.h"
 #include "builder/reports/PDF3DReporter.h"
+#include "builder/state/DataDirectory.h"
 #include "builder/state/VNBState.h"
 #include "foundation/base/Failures.h"
 #include "foundation/base/Memory.h"
@@ -29,9 +30,15 @@ bool WritesReportPDF(const CExportOptions& o) { return o.GenerateReportPDF && !o
 
 /// Checks them all, so that the operator hears of everything at once.
 bool MayWriteFiles(const CExportOptions& o) {
-  bool mayWrite = true;
+  bool mayWrite = true, isLossTold = false;
   const auto check = [&](bool isWritten, const QString& path) {
     if (!isWritten) return;
+    if (const QString reason = ExplainLostDataDirectory(path); !reason.isEmpty()) {
+      if (!isLossTold) ShowError(Text("The platform could not be exported to:\n\n%s\n\n%s", path, reason));
+      isLossTold = true;
+      mayWrite = false;
+      return;
+    }
     mayWrite &= CFileSystemHelper::ReportPathStatus(CFileSystemHelper::CheckPath(path, true), path, true);
   };
   check(WritesPlatform(o), o.PlatformPath);

@@ -13,6 +13,7 @@
 
 #include "builder/framework/Operator.h"
 #include "builder/geometry/ModelFile.h"
+#include "builder/state/DataDirectory.h"
 #include "builder/state/Platform.h"
 #include "builder/state/PlatformTriangulator.h"
 #include "builder/state/Preferences.h"
@@ -26,7 +27,9 @@ namespace {
 /// The folder that processed models go to. One that was made for them and got none disappears again.
 class CTargetFolder {
  public:
-  explicit CTargetFolder(const QString& path) : path_(path), isNew_(!QDir(path).exists()) { QDir().mkpath(path); }
+  explicit CTargetFolder(const QString& path) : path_(path), isNew_(!QDir(path).exists()) {
+    if (ExplainLostDataDirectory(path).isEmpty()) QDir().mkpath(path);
+  }
   ~CTargetFolder() {
     if (isNew_) QDir().rmdir(path_);  // only when it is empty
   }

@@ -12,6 +12,7 @@
 #include "builder/documents/ExportPlatformAction.h"
 #include "builder/documents/VNBDocumentTemplate.h"
 #include "builder/framework/FileSystemHelper.h"
+#include "builder/state/DataDirectory.h"
 #include "builder/state/VNBStateManager.h"
 #include "foundation/base/Memory.h"
 
@@ -29,6 +30,18 @@ void RememberChoices(const CExportOptions& options) {
   const auto isKnown = [&](const auto& key) { return settings.Get(key) == choices.Get(key); };
   if (isKnown(LastUsedValues::SaveDocumentAfterExport) && isKnown(LastUsedValues::CloseDocumentAfterExport)) return;
   State().Execute(CSetLocalSettingsAction{choices});
+}
+
+/// Returns false.
+bool RefuseToSave(const QString& path, const QString& reason) {
+  ShowError(Text("The document could not be saved to:\n\n%s\n\n%s", path, reason));
+  return false;
+}
+
+/// Tells the operator when it is not.
+bool IsInReach(const QString& path) {
+  const QString reason = ExplainLostDataDirectory(path);
+  return reason.isEmpty() || RefuseToSave(path, reason);
 }
 
 }  // namespace
@@ -65,6 +78,7 @@ bool CVNBDocument::isChangedByOthers() const {
 }
 
 bool CVNBDocument::mayReplace(const QString& path) const {
+  if (!IsInReach(path)) return false;
   // Any other file than its own may be another order's.
   if (!hasFile_ || path != context_.GetFilePath(EFile::Document)) {
     return vns::CFileSystemHelper::ReportPathStatus(vns::CFileSystemHelper::CheckPath(path, true), path, true);
@@ -90,10 +104,8 @@ bool CVNBDocument::SaveAs(const QString& path) {
 
 bool CVNBDocument::saveTo(const QString& path) {
   const CVNBDocument* other = owner_.FindDocumentOfFile(path);
-  if (other && other != this) {
-    ShowError(Text("The document could not be saved to:\n\n%s\n\nThis file is open as another document.", path));
-    return false;
-  }
+  if (other && other != this) return RefuseToSave(path, "This file is open as another document.");
+  if (!IsInReach(path)) return false;
   CFileSystemHelper::CreateFolderOf(path);
   if (!State().Execute(CSavePlatformAction{context_.GetPlatformUUID(), path}).ok) return false;
   if (path == context_.GetFilePath(EFile::Document)) {

@@ -3,7 +3,7 @@
 #include <QDir>
 #include <QFile>
 
-#include "builder/state/VNBState.h"
+#include "builder/state/VNBStateManager.h"
 #include "foundation/base/FileSystem.h"
 #include "foundation/base/OptionStore.h"
 #include "foundation/base/Text.h"
@@ -93,6 +93,14 @@ bool IsUsableDataDirectory(const QString& path) {
 
 bool IsCreatableDataDirectory(const QString& path) {
   return HasDataDirectoryName(path) && !QFile::exists(GetDefaultPreferencesFilePath(path));
+}
+
+QString ExplainLostDataDirectory(const QString& path) {
+  const QString dataPath = QDir::cleanPath(State()->Registry.DataPath);
+  const bool isInside = !dataPath.isEmpty() && (QDir::cleanPath(path) + '/').startsWith(dataPath + '/');
+  // Where the share is mounted on the directory itself, an empty one stays behind.
+  if (!isInside || !QDir(dataPath).isEmpty()) return {};
+  return Text("The system directory '%s' is missing. Is its drive connected?", dataPath);
 }
 
 void CreateConfigurationFolders(CVNBState& state) {

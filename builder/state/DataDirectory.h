@@ -17,6 +17,10 @@ bool IsUsableDataDirectory(const QString& path);
 /// The same without preferences in it; it need not exist.
 bool IsCreatableDataDirectory(const QString& path);
 
+/// Why nothing may be written to a path in the application's data directory: that is gone, as with a lost share, and a
+/// new one in its place would be seen by nobody else. Empty while it is there, and for all other paths.
+QString ExplainLostDataDirectory(const QString& path);
+
 /// Complete the data directory and the preferences for a fresh installation. They fill only what is still empty.
 void CreateConfigurationFolders(CVNBState&);
 void CreateProductionFolders(CVNBState&);

@@ -268,4 +268,40 @@ TEST_F(Export, ValidationsFollowTheOptions) {
   EXPECT_FALSE(options->IsValid());  // nothing to do
 }
 
+TEST_F(Export, NeverMakesALostDataDirectoryAnew) {
+  const QString data = Path("Share/Vantrel System");
+  State().Modify([&](CVNBState& state) {
+    state.Registry.DataPath = data;
+    vns::KvPropletData& files = state.Preferences.FileAndDirectorySettings.Modify();
+    files.Set(VNB::FileAndDirectorySettings::Documents::Location, data + "/Production/Documents");
+    files.Set(VNB::FileAndDirectorySettings::Platforms::Location, data + "/Production/Platforms");
+  });
+  options = document->MakeExportOptions();
+  options->SaveDocument = options->CloseDocument = options->SplitComponents = options->GenerateReportPDF = false;
+  // The share is mounted on a folder above it, or on itself.
+  for (const char* mountPoint : {"Share", "Share/Vantrel System"}) {
+    QDir().mkpath(Path(mountPoint));
+    user.texts.clear();
+    EXPECT_FALSE(document->Save());
+    EXPECT_FALSE(document->SaveAs(data + "/Production/8.vnb"));
+    EXPECT_FALSE(document->Export(*options));
+    EXPECT_EQ(user.texts.filter("'" + data + "' is missing").size(), 3);
+    EXPECT_EQ(List(mountPoint), "");
+  }
+  options->BringUpToDate();
+  EXPECT_FALSE(options->IsValid());
+
+  // Other folders can be written meanwhile, and the models wait.
+  const auto elsewhere = ReactiveState::Clone(*options);
+  elsewhere->PlatformPath = data + " 2/7.stl";
+  elsewhere->GenerateReportCSV = false;
+  EXPECT_FALSE(document->Export(*elsewhere));
+  EXPECT_EQ(List("Share/Vantrel System 2"), "7.stl");
+  EXPECT_EQ(List("Share/Vantrel System"), "");
+  EXPECT_EQ(List("Models"), "1L.stl");
+
+  QDir().mkpath(data + "/System");
+  EXPECT_TRUE(document->Export(*options) && document->Save());
+}
+
 }  // namespace
