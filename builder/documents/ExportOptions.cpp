@@ -6,8 +6,14 @@
 
 #include "builder/framework/FileSystemHelper.h"
 #include "builder/state/DataDirectory.h"
+#include "foundation/base/Text.h"
 
 namespace {
+
+/// A job may name such a path. Nobody could tell which folder it begins in.
+CStateValidation RefuseRelative(const QString& path) {
+  return {CStateValidation::Error, Text("Path '%s' is relative, but must begin with '/'!", path)};
+}
 
 /// What is to be said about a path before anything is written there.
 CStateValidation ValidatePath(const QString& path, const char* extension) {
@@ -16,7 +22,8 @@ CStateValidation ValidatePath(const QString& path, const char* extension) {
   };
   if (path.isEmpty()) return fail(EPathStatus::Empty);
   const QFileInfo info(path);
-  if (info.completeBaseName().isEmpty() || info.isRelative()) return fail(EPathStatus::InvalidName);
+  if (info.isRelative()) return RefuseRelative(path);
+  if (info.completeBaseName().isEmpty()) return fail(EPathStatus::InvalidName);
   if (info.suffix().compare(extension, Qt::CaseInsensitive) != 0) return fail(EPathStatus::ExtensionNotAllowed);
   if (const QString reason = ExplainLostDataDirectory(path); !reason.isEmpty())
     return {CStateValidation::Error, reason};
@@ -33,7 +40,8 @@ CStateValidation ValidatePath(const QString& path, const char* extension) {
 CStateValidation ValidateFolder(const QString& path) {
   if (path.isEmpty()) return {CStateValidation::Warning, "Path is empty: the models stay where they are."};
   const QFileInfo info(path);
-  if (!info.isRelative() && (!info.exists() || info.isDir())) return {};
+  if (info.isRelative()) return RefuseRelative(path);
+  if (!info.exists() || info.isDir()) return {};
   return {CStateValidation::Error, CFileSystemHelper::GetPathStatusText(EPathStatus::IsFile, path)};
 }
 

@@ -304,4 +304,12 @@ TEST_F(Export, NeverMakesALostDataDirectoryAnew) {
   EXPECT_TRUE(document->Export(*options) && document->Save());
 }
 
+TEST_F(Export, SaysThatAJobsPathIsRelative) {
+  document->GetContext().GetJobData().PlatformFile = "out\\4711.STL";
+  options = document->MakeExportOptions();
+  options->BringUpToDate();
+  EXPECT_TRUE(options->PlatformPathValidation->Message.contains("'out/4711.STL' is relative"));
+  EXPECT_TRUE(options->MovedModelsFolderPathValidation->Message.contains("'out/4711' is relative"));
+}
+
 }  // namespace
