@@ -81,6 +81,10 @@ bool CVNBDocument::mayReplace(const QString& path) const {
   if (!IsInReach(path)) return false;
   // Any other file than its own may be another order's.
   if (!hasFile_ || path != context_.GetFilePath(EFile::Document)) {
+    // A job could name any file of the user, such as one that a shell runs.
+    if (QFileInfo(path).suffix().compare("vnb", Qt::CaseInsensitive) != 0) {
+      return RefuseToSave(path, CFileSystemHelper::GetPathStatusText(EPathStatus::ExtensionNotAllowed, path));
+    }
     return vns::CFileSystemHelper::ReportPathStatus(vns::CFileSystemHelper::CheckPath(path, true), path, true);
   }
   if (!isChangedByOthers()) return true;

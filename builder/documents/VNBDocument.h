@@ -25,7 +25,8 @@ class CVNBDocument {
   /// Whether it came from a file, or was saved to one. Before that `Save` asks before it replaces a file.
   bool HasFile() const { return hasFile_; }
 
-  /// Saves to the file that the context names. Asks first when somebody else has changed that file meanwhile.
+  /// Saves to the file that the context names. Asks first when somebody else has changed that file meanwhile. A
+  /// file that is not its own yet must end in ".vnb".
   bool Save();
   /// From now on the document is this file. It is replaced without a question: the file dialog has asked already.
   /// Its title gives the document a new id, and a platform that was named after the old one is renamed.

@@ -206,4 +206,15 @@ TEST_F(BuildingJobs, AreFilledByATaskAndExportedAsTheyWereOrdered) {
   EXPECT_TRUE(user.texts.isEmpty()) << user.texts.join('|').toStdString();
 }
 
+TEST_F(BuildingJobs, AreSavedIntoNoOtherKindOfFile) {
+  ASSERT_TRUE(Receive("6.0", MakeJob("start", "<id>1</id>" + MakeFile(Path("home/.bash_profile")))));
+  CVNBDocument& document = *DocumentTemplate().GetOpenDocuments().at(0);
+  EXPECT_FALSE(document.Save());
+  EXPECT_FALSE(document.Export(*document.MakeExportOptions()));
+  EXPECT_EQ(user.texts.filter("File extension 'bash_profile'").size(), 2);
+  EXPECT_FALSE(QFile::exists(Path("home")));
+  EXPECT_TRUE(document.SaveAs(Path("1.VNB")) && document.Save());
+  EXPECT_EQ(GetCodes(TakeReplies()), "opened saved saved");
+}
+
 }  // namespace
