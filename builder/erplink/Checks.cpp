@@ -30,8 +30,10 @@ bool CheckPath(const QString& path, CIssueTracker& issues) {
   const QString place = c_place.match(expanded).captured();
   // A share may be mounted under its own name.
   if (place.isEmpty() || (place.startsWith('/') && QFileInfo::exists(place))) return true;
+  // The sender gets this text, and must not learn from it what the environment holds.
+  const QString where = path.contains('%') ? "a drive or share that" : Text("'%s', which", place);
   return issues.AddIssue(EIssueKind::InvalidPath,
-                         Text("The path '%s' is on '%s', which does not exist on this computer.", path, place));
+                         Text("The path '%s' is on %s does not exist on this computer.", path, where));
 }
 
 }  // namespace ERPLink

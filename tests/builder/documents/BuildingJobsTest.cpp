@@ -217,4 +217,15 @@ TEST_F(BuildingJobs, AreSavedIntoNoOtherKindOfFile) {
   EXPECT_EQ(GetCodes(TakeReplies()), "opened saved saved");
 }
 
+TEST_F(BuildingJobs, LearnNothingOfTheEnvironmentFromARefusal) {
+  qputenv("JOB_TEST_TOKEN", "s3cret");
+  for (const char* path : {"//%JOB_TEST_TOKEN%/share/x.vnb", "/%JOB_TEST_TOKEN%/x.vnb", "%JOB_TEST_TOKEN%"}) {
+    EXPECT_FALSE(Receive("6.0", MakeJob("resume", "<id>1</id>" + MakeFile(path))));
+    const QString replies = TakeReplies();
+    EXPECT_EQ(GetCodes(replies), "failed");
+    EXPECT_FALSE(replies.contains("s3cret")) << replies.toStdString();
+  }
+  qunsetenv("JOB_TEST_TOKEN");
+}
+
 }  // namespace
