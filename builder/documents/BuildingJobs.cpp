@@ -49,14 +49,17 @@ std::shared_ptr<CMessageBuildingUpdated> MakeAnswer(CVNBDocumentContext& context
 
 bool Deliver(CVNBDocumentContext& context, const std::shared_ptr<CMessageBuildingUpdated>& message) {
   context.GetERPLinkStatus() = message->Status.Code;
+  bool isAllowed = true;
   const auto mayDeliver = [&](const SLocalDelivery& local, const QString& sender) {
-    return MayDeliver(context.GetMessageContext(), local, sender);
+    isAllowed = MayDeliver(context.GetMessageContext(), local, sender);
+    return isAllowed;
   };
   CIssueTracker issues;
   bool isDelivered = false;
   Operator().RunBusy(c_sending, [&](CProgress&) {
     isDelivered = SendMessages(context.GetResponseChannel(), {message}, mayDeliver, issues);
   });
+  if (!isAllowed) context.GetResponseChannel() = {};  // the no holds for the job's later replies, too
   if (!isDelivered) ShowIssues(c_sending, issues);
   return isDelivered;
 }

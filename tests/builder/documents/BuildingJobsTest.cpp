@@ -166,7 +166,10 @@ TEST_F(BuildingJobs, AskOnceForAStrangersProgramAndFile) {
   context.GetResponseChannel().Application = "/bin/true";
   context.GetResponseChannel().File = replies_;
   user.answer = EAnswer::No;
-  EXPECT_FALSE(SendBuildingFailed(context));
+  CVNBDocumentContext refused = context;
+  EXPECT_FALSE(SendBuildingFailed(refused));
+  SendBuildingFailed(refused);
+  EXPECT_EQ(TakeReplies(), "");
   ASSERT_EQ(user.texts.size(), 2);  // the question, then what comes of the answer
   EXPECT_TRUE(user.texts[0].contains("'erp.lab'") && user.texts[0].contains("/bin/true") &&
               user.texts[0].contains(replies_));
