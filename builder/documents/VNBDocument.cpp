@@ -57,6 +57,28 @@ void CVNBDocument::report(ERPLink::EStatusCode status, const CExportOptions& opt
 
 void CVNBDocument::report(ERPLink::EStatusCode status) { report(status, CExportOptions()); }
 
+void CVNBDocument::resume(CVNBDocumentContext& job) {
+  if (const ERPLink::SResponseChannel& channel = job.GetResponseChannel(); !channel.IsEmpty()) {
+    if (channel != context_.GetResponseChannel()) report(ERPLink::EStatusCode::Closed);
+    context_.GetResponseChannel() = channel;
+    context_.GetMessageContext() = job.GetMessageContext();
+  } else if (const QString& sender = job.GetMessageContext().Sender; !sender.isEmpty()) {
+    context_.GetMessageContext().Sender = sender;  // its custom data go into the replies
+  }
+
+  using SJobData = CVNBDocumentContext::SJobData;
+  const SJobData& named = job.GetJobData();
+  SJobData& data = context_.GetJobData();
+  for (QString SJobData::*text : {&SJobData::ID, &SJobData::PlatformFile, &SJobData::SeparateComponentFile,
+                                  &SJobData::ReportCSVFile, &SJobData::ReportPDFFile}) {
+    if (!(named.*text).isEmpty()) data.*text = named.*text;
+  }
+  if (!named.CustomData.isEmpty()) data.CustomData = named.CustomData;
+  context_.SetOrigin(CVNBDocumentContext::EOrigin::ERPLinkJob);
+  context_.GetERPLinkStatus() = job.GetERPLinkStatus();
+  report(ERPLink::EStatusCode::Opened);
+}
+
 // --- Save ---
 
 bool CVNBDocument::Save() {

@@ -51,6 +51,8 @@ class CVNBDocument {
   /// Tells the ERP system, if the document is its job.
   void report(ERPLink::EStatusCode, const CExportOptions&);
   void report(ERPLink::EStatusCode);
+  /// Goes on as that job. What the job does not name stays as it is.
+  void resume(CVNBDocumentContext& job);
   /// Tells one content of a document file from another, without trusting the clocks of network drives. Empty when there
   /// is no file.
   static QByteArray readFingerprint(const QString& path);

@@ -85,11 +85,11 @@ CVNBDocument* CVNBDocumentTemplate::OpenDocument(CVNBDocumentContext& context) {
   const QString path = context.GetFilePath(EFile::Document);
   if (CVNBDocument* document = FindDocumentOfFile(path)) {
     if (context.GetOrigin() == EOrigin::ERPLinkJob) {
-      // From now on the ERP system hears of it.
-      context.SetPlatformUUID(document->GetContext().GetPlatformUUID());
-      context.SetFilePath(EFile::Document, path);
-      document->context_ = context;
-      document->report(ERPLink::EStatusCode::Opened);
+      // Its label and its files have that id, and the ERP system waits for it.
+      if (const QString& id = document->GetContext().GetID(); document->isJob() && id != context.GetID()) {
+        return Fail(context, Text("The document is open for the job '%s'.", id));
+      }
+      document->resume(context);
     }
     context = document->GetContext();
     Activated.Emit(*document);

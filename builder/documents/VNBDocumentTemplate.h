@@ -24,7 +24,8 @@ class CVNBDocumentTemplate {
   /// A new platform as the context's job data say; what they leave empty comes from the preferences. Null on failure:
   /// the job data then say why, and the operator has been told unless a job asked.
   CVNBDocument* CreateDocument(CVNBDocumentContext&);
-  /// Opens the document file that the context names. One that is open already is activated.
+  /// Opens the document file that the context names. One that is open already is activated, and goes on as
+  /// the job that asks for it, unless it belongs to another job.
   CVNBDocument* OpenDocument(CVNBDocumentContext&);
 
   /// For the sheet "New platform": the platform as `CreateDocument` would make it, in no state yet. Fills the id, the

@@ -33,6 +33,7 @@ struct SResponseChannel {
   QString File;                    ///< a file to append to
 
   bool IsEmpty() const { return Application.isEmpty() && URL.isEmpty() && File.isEmpty(); }
+  bool operator==(const SResponseChannel&) const = default;
 };
 
 struct SMaterial {

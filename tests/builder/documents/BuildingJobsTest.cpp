@@ -231,4 +231,43 @@ TEST_F(BuildingJobs, LearnNothingOfTheEnvironmentFromARefusal) {
   qunsetenv("JOB_TEST_TOKEN");
 }
 
+TEST_F(BuildingJobs, KeepWhatAResumeDoesNotName) {
+  const QByteArray order = "<id>4711</id>" + MakeFile(Path("order.vnb"));
+  ASSERT_TRUE(Receive("6.0", MakeJob("start", order + "<platform>" + MakeFile(Path("print.stl")) +
+                                                  "</platform><custom_data><first/></custom_data>")));
+  CVNBDocument& document = *DocumentTemplate().GetOpenDocuments().at(0);
+  ASSERT_TRUE(document.Save());
+  TakeReplies();
+
+  EXPECT_TRUE(Receive("6.0", MakeJob("resume", order)));
+  EXPECT_TRUE(
+      Receive("6.0", MakeJob("resume", order + "<report_csv>" + MakeFile(Path("r.csv")) + "</report_csv>", {})));
+  const QString replies = TakeReplies();
+  EXPECT_EQ(GetCodes(replies), "opened opened");
+  EXPECT_EQ(replies.count("<first />"), 2);
+
+  EXPECT_FALSE(Receive("6.0", MakeJob("resume", "<id>4712</id>" + MakeFile(Path("order.vnb")), Path("other.xml"))));
+  EXPECT_EQ(GetCodes(Read(Path("other.xml"))), "failed");
+
+  EXPECT_TRUE(Receive("6.0", MakeJob("resume", order, Path("second.xml"))));
+  const CVNBDocumentContext& context = document.GetContext();
+  EXPECT_EQ(context.GetID(), "4711");
+  EXPECT_EQ(context.GetFilePath(EFile::Platform), Path("print.stl"));
+  EXPECT_EQ(context.GetFilePath(EFile::ReportCSV), Path("r.csv"));
+  document.Close();
+  EXPECT_EQ(GetCodes(TakeReplies()), "closed");
+  EXPECT_EQ(GetCodes(Read(Path("second.xml"))), "opened closed");
+}
+
+TEST_F(BuildingJobs, TakeOverADocumentThatTheOperatorHasOpen) {
+  CVNBDocument& document = *Create("7");
+  ASSERT_TRUE(document.Save());
+  EXPECT_TRUE(Receive("6.0", MakeJob("resume", "<id>4711</id>" + MakeFile(Path("Documents/7.vnb")))));
+  EXPECT_TRUE(document.Save());
+  const QString replies = TakeReplies();
+  EXPECT_EQ(GetCodes(replies), "opened saved");
+  EXPECT_EQ(replies.count("<id>4711</id>"), 2);
+  EXPECT_EQ(List("Documents"), "7.vnb");
+}
+
 }  // namespace
