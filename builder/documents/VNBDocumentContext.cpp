@@ -70,11 +70,11 @@ bool Expand(const CPreferences& preferences, const QString& pattern, const Texts
   return compiled.Compile(pattern, preferences.Placeholders.GetMatchPatterns()) && compiled.Expand(values, text);
 }
 
-/// Empty when the title is not of that pattern, or the pattern has no id.
-QString MatchID(const QString& pattern, const Texts& matchPatterns, const QString& title) {
+/// Empty when the text is not of that pattern, or the pattern lacks that placeholder.
+QString Match(const char* placeholder, const QString& pattern, const Texts& matchPatterns, const QString& text) {
   vns::CPlaceholderPattern compiled;
   Texts values;
-  return compiled.Compile(pattern, matchPatterns) && compiled.Match(title, values) ? values["id"] : QString();
+  return compiled.Compile(pattern, matchPatterns) && compiled.Match(text, values) ? values[placeholder] : QString();
 }
 
 }  // namespace
@@ -135,7 +135,7 @@ QString CVNBDocumentContext::GetPlatformNameForFile(const QString& documentPath)
   // A name with the date of another day is only told by matching.
   const Texts matchPatterns = preferences_->Placeholders.GetMatchPatterns();
   const bool isFromPattern = platform.Name == makeName(*this) ||
-                             MatchID(preferences_->PlatformNamePattern, matchPatterns, platform.Name) == GetID();
+                             Match("id", preferences_->PlatformNamePattern, matchPatterns, platform.Name) == GetID();
   return isFromPattern ? makeName(moved) : platform.Name.Get();
 }
 
@@ -169,8 +169,13 @@ void CVNBDocumentContext::SetFilePath(EFile file, const QString& path) {
   for (const auto& [name, value] : GetPublicMatchings()) {
     known.try_emplace(name, QRegularExpression::escape(MakeFileProof(value)));
   }
-  QString id = MatchID(pattern, known, title);
-  if (id.isEmpty()) id = MatchID(pattern, general, title);
+  const auto match = [&](const char* placeholder, const QString& textPattern, const QString& text) {
+    const QString value = Match(placeholder, textPattern, known, text);
+    return value.isEmpty() ? Match(placeholder, textPattern, general, text) : value;
+  };
+  QString id = match("id", pattern, title);
+  // The title may hold the id only as a part of the platform's name.
+  if (id.isEmpty()) id = match("id", preferences_->PlatformNamePattern, match("name", pattern, title));
   jobData_.ID = id.isEmpty() ? title : id;
 }
 

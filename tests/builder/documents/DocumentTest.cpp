@@ -126,14 +126,18 @@ TEST_F(Document, KeepsTheNamesOfItsFilesWhenSavedAndOpened) {
   const struct {
     const char *pattern, *printer;
     bool tellsId;
+    const char* namePattern = "{{id}}";
   } cases[] = {{"{{printer}}{{id}}", "MAX", true},
                {"{{id}}{{printer}}", "(A+)", true},
                {"{{printer}}_{{id}}", "", true},
+               {"{{name}}", "MAX", true, "Casts {{id}}"},
+               {"{{year}} {{name}}", "MAX", true, "{{printer}}{{id}}"},
                {"{{year}}", "MAX", false}};
   for (const auto& test : cases) {
     SCOPED_TRACE(test.pattern);
     State().Modify([&](CVNBState& state) {
       state.Preferences.FindPrinter("P")->ID = test.printer;
+      state.Preferences.PlatformNamePattern = test.namePattern;
       state.Preferences.FileAndDirectorySettings.Modify().Set(
           VNB::FileAndDirectorySettings::Documents::FileTitlePattern, test.pattern);
     });
