@@ -31,7 +31,8 @@ CSetPreferencesAction::CSetPreferencesAction(const CPreferences& edited) : prefe
 
 void CSetPreferencesAction::Execute(CVNBState& state) const {
   state.Preferences = *preferences;
-  state.BuildFactory.KeepTemplates(state.Preferences.BuildTemplates.GetNames());
+  state.BuildFactory.FollowPreferences(state.Preferences);
+  state.Preferences.Renamings.Modify().clear();
   const QString path = GetDefaultPreferencesFilePath(state.Registry.DataPath);
   try {
     state.SavePreferences(path);

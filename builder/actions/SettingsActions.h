@@ -24,8 +24,8 @@ struct CSetMainGUISettingsAction {
   void Execute(CVNBState&) const;
 };
 
-/// Replaces the preferences by an edited copy and stores them. The task of a template that is gone is paused; its
-/// document stays open.
+/// Replaces the preferences by an edited copy and stores them. The task of a deleted template ends; its document
+/// stays open.
 struct CSetPreferencesAction {
   explicit CSetPreferencesAction(const CPreferences&);
 

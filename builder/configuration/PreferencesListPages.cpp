@@ -56,12 +56,17 @@ void EditTemplate(Manager& preferences, const QString& name) {
   const CBuildTemplate* const buildTemplate = preferences->FindBuildTemplate(name);
   if (!buildTemplate) return;
   CBuildTemplateSheet(*buildTemplate, preferences.GetRootState(), GetOtherNames(preferences->BuildTemplates, name))
-      .ApplyTo(preferences,
-               [&](CPreferences& p, const CBuildTemplate& edited) { p.GetOrAddBuildTemplate(name) = edited; });
+      .ApplyTo(preferences, [&](CPreferences& p, const CBuildTemplate& edited) {
+        p.GetOrAddBuildTemplate(name) = edited;
+        p.RenameBuildTemplateReferences(name, edited.Name);
+      });
 }
 
 void DeleteTemplate(Manager& preferences, const QString& name) {
-  preferences.Modify([&](CPreferences& p) { p.RemoveBuildTemplate(name); });
+  preferences.Modify([&](CPreferences& p) {
+    p.RemoveBuildTemplate(name);
+    p.RenameBuildTemplateReferences(name, {});
+  });
 }
 
 // Printers

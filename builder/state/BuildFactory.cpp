@@ -1,6 +1,7 @@
 #include "builder/state/BuildFactory.h"
 
 #include "builder/state/NamedElements.h"
+#include "builder/state/Preferences.h"
 #include "foundation/base/Text.h"
 
 namespace {
@@ -16,6 +17,14 @@ void SetChoice(CStateAtom<std::map<QString, QString>>& choices, const QString& b
 QString GetChoice(const std::map<QString, QString>& choices, const QString& buildTemplate, const QString& otherwise) {
   const auto choice = choices.find(buildTemplate);
   return choice == choices.end() ? otherwise : choice->second;
+}
+
+/// An empty new name takes the choice back.
+void RenameChoice(CStateAtom<std::map<QString, QString>>& choices, const QString& oldName, const QString& newName) {
+  const std::map<QString, QString> before = choices;
+  for (const auto& [buildTemplate, choice] : before) {
+    if (choice == oldName) SetChoice(choices, buildTemplate, newName);
+  }
 }
 
 }  // namespace
@@ -83,15 +92,33 @@ QString CBuildFactory::GetTemplateMaterial(const QString& buildTemplate, const Q
   return GetChoice(BuildTemplateMaterials, buildTemplate, otherwise);
 }
 
-void CBuildFactory::KeepTemplates(const QStringList& buildTemplates) {
-  const auto isGone = [&](const QString& name) { return !buildTemplates.contains(name); };
-  std::erase_if(SelectedBuildTemplates.Modify(), isGone);
-  for (auto* const choices : {&BuildTemplatePrinters, &BuildTemplateMaterials}) {
-    std::erase_if(choices->Modify(), [&](const auto& choice) { return isGone(choice.first); });
+void CBuildFactory::FollowPreferences(const CPreferences& preferences) {
+  using EKind = CPreferences::SRenaming::EKind;
+  for (const auto& [kind, oldName, newName] : preferences.Renamings.Get()) {
+    if (kind == EKind::Printer) RenameChoice(BuildTemplatePrinters, oldName, newName);
+    if (kind == EKind::Material) RenameChoice(BuildTemplateMaterials, oldName, newName);
+    if (kind == EKind::BuildTemplate) renameTemplate(oldName, newName);
   }
-  for (CBuildTask& task : BuildTasks) {
-    if (isGone(task.BuildTemplate)) task.State = EBuildTaskState::Paused;
+  // However a template came to be gone, nothing is selected or run under its name.
+  std::set<QString> names = SelectedBuildTemplates;
+  for (const CBuildTask& task : BuildTasks) names.insert(task.BuildTemplate);
+  for (const QString& name : names) {
+    if (!preferences.FindBuildTemplate(name)) renameTemplate(name, {});
   }
+}
+
+void CBuildFactory::renameTemplate(const QString& oldName, const QString& newName) {
+  if (newName.isEmpty()) {
+    RemoveFirst(BuildTasks, &CBuildTask::BuildTemplate, oldName);
+  } else {
+    if (CBuildTask* task = FindBuildTask(oldName)) task->BuildTemplate = newName;
+    SetTemplateSelected(newName, SelectedBuildTemplates->contains(oldName));
+    SetTemplatePrinter(newName, GetTemplatePrinter(oldName, {}));
+    SetTemplateMaterial(newName, GetTemplateMaterial(oldName));
+  }
+  SetTemplateSelected(oldName, false);
+  SetTemplatePrinter(oldName, {});
+  SetTemplateMaterial(oldName, {});
 }
 
 QString CBuildFactory::GetStatusText() const {

@@ -6,6 +6,8 @@
 
 #include "builder/state/BuildTask.h"
 
+class CPreferences;
+
 enum class EBuildFactoryState : uint32_t { Halted, Executing };
 
 /// "Halted" or "Executing"; "Invalid" for any other value.
@@ -36,10 +38,14 @@ class CBuildFactory : public CStateClass {
   /// The operator's choice, if he has made one.
   QString GetTemplatePrinter(const QString& buildTemplate, const QString& otherwise) const;
   QString GetTemplateMaterial(const QString& buildTemplate, const QString& otherwise = {}) const;
-  /// After templates were deleted or renamed: forgets what was chosen for all others, and pauses their tasks, which
-  /// the operator can no longer reach.
-  void KeepTemplates(const QStringList& buildTemplates);
+  /// Carries tasks and choices over to the new names of edited preferences. What names something that is gone is
+  /// forgotten, also the task of a deleted template, which the operator could no longer reach.
+  void FollowPreferences(const CPreferences&);
 
   /// One line that tells the operator what the build factory does.
   QString GetStatusText() const;
+
+ private:
+  /// An empty new name removes the task and the choices.
+  void renameTemplate(const QString& oldName, const QString& newName);
 };

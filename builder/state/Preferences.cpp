@@ -88,6 +88,7 @@ void CPreferences::RemoveModelDirectory(const QUuid& uuid) {
 
 void CPreferences::RenamePrinterReferences(const QString& oldName, const QString& newName) {
   if (oldName == newName) return;
+  Renamings.Modify().push_back({SRenaming::EKind::Printer, oldName, newName});
   const QString fallback = Printers.empty() ? QString() : Printers[0].Name;
   UpdateReference(DefaultPrinter, oldName, newName, Printers, fallback);
   for (CBuildTemplate& buildTemplate : BuildTemplates) {
@@ -97,9 +98,14 @@ void CPreferences::RenamePrinterReferences(const QString& oldName, const QString
 
 void CPreferences::RenameMaterialReferences(const QString& oldName, const QString& newName) {
   if (oldName == newName) return;
+  Renamings.Modify().push_back({SRenaming::EKind::Material, oldName, newName});
   for (CPrinter& printer : Printers) {
     UpdateReference(printer.DefaultMaterial, oldName, newName, Materials, GetDefaultMaterialName());
   }
+}
+
+void CPreferences::RenameBuildTemplateReferences(const QString& oldName, const QString& newName) {
+  if (oldName != newName) Renamings.Modify().push_back({SRenaming::EKind::BuildTemplate, oldName, newName});
 }
 
 // --- Setting ---

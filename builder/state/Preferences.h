@@ -24,6 +24,15 @@ class CPreferences : public CStateClass {
   /// How a platform is first shown.
   enum class EInitialView : uint32_t { Default, TopOrthographic };
 
+  /// What became of an element's name. A removed element has an empty new one.
+  struct SRenaming {
+    enum class EKind : uint32_t { Printer, Material, BuildTemplate };
+    EKind kind;
+    QString oldName, newName;
+
+    friend CStateHash HashValue(const SRenaming& r) { return ReactiveState::Combine(r.kind, r.oldName, r.newName); }
+  };
+
   CStateAtom<QString> DefaultPrinter{this};
   CStateAtom<QString> PlatformNamePattern{this, "{{id}}"};
   CStateAtom<EInitialView> InitialView{this, EInitialView::Default};
@@ -43,6 +52,8 @@ class CPreferences : public CStateClass {
   CStateArray<CPredefinedPrinterCompany> PredefinedPrinterCompanies{this};  ///< never stored
   CStateArray<CMaterial> Materials{this};                                   ///< always holds "<Default>"
   CStateArray<CBuildTemplate> BuildTemplates{this};
+  /// Of an edited copy, in their order, for what refers to names outside the preferences. Never stored.
+  CStateAtom<std::vector<SRenaming>> Renamings{this};
   CStateAtom<CStateValidation> DefaultPrinterValidation{this};
   CStateAtom<CStateValidation> PlatformNamePatternValidation{this};
   CStateAtom<CStateValidation> EnableBarcodeModeValidation{this};
@@ -79,9 +90,10 @@ class CPreferences : public CStateClass {
   void RemoveBuildTemplate(const QString& name);
   void RemoveModelDirectory(const QUuid&);
 
-  /// To be called after a printer or material was renamed, or removed: then with an empty new name.
+  /// To be called after an element was renamed, or removed: then with an empty new name.
   void RenamePrinterReferences(const QString& oldName, const QString& newName);
   void RenameMaterialReferences(const QString& oldName, const QString& newName);
+  void RenameBuildTemplateReferences(const QString& oldName, const QString& newName);
 
   /// These say whether the value was stored; the validation beside it always tells why not.
   bool SetDefaultPrinter(const QString& name);

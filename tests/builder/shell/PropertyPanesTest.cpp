@@ -3,7 +3,9 @@
 #include <QDockWidget>
 #include <QLabel>
 
+#include "builder/actions/BuildTemplateActions.h"
 #include "builder/actions/ModelActions.h"
+#include "builder/actions/PlatformActions.h"
 #include "builder/actions/SettingsActions.h"
 #include "builder/reactivemfc/ComboBoxCtrl.h"
 #include "tests/builder/shell/MainFrameFixture.h"
@@ -218,19 +220,43 @@ TEST_F(BuildFactoryPaneTest, APrinterIsChosenWhileATaskRuns) {
   EXPECT_EQ(GetRow("Shells"), "-|-|-|-|<No Printer>|<No Material>");
 }
 
-TEST_F(BuildFactoryPaneTest, TheTaskOfATemplateThatIsGoneIsPaused) {
-  State().Modify([](CVNBState& state) { state.BuildFactory.SetTemplatePrinter("Molds", "Q"); });
+TEST_F(BuildFactoryPaneTest, TasksAndChoicesFollowWhatIsRenamedOrDeleted) {
+  const auto edit = [](const std::function<void(CPreferences&)>& change) {
+    const auto edited = ReactiveState::Clone(State()->Preferences);
+    change(*edited);
+    State().Execute(CSetPreferencesAction(*edited));
+  };
+  const auto rename = [](CPreferences& preferences, const QString& oldName, const QString& newName) {
+    preferences.FindBuildTemplate(oldName)->Name = newName;
+    preferences.RenameBuildTemplateReferences(oldName, newName);
+  };
+  State().Execute(CSetBuildTemplatePrinterAction{"Shells", "Q"});
+  State().Execute(CSetBuildTemplateMaterialAction{"Shells", "Rose"});
   Click(list, "Molds");
-  Click(list, "Shells", Qt::ControlModifier);
   Give(RunTasks);
-  const auto edited = ReactiveState::Clone(State()->Preferences);
-  edited->FindBuildTemplate("Molds")->Name = "Renamed";
-  State().Execute(CSetPreferencesAction(*edited));
-
+  const QUuid platform = State()->ActivePlatformUUID;
   const CBuildFactory& factory = State()->BuildFactory;
-  EXPECT_EQ(factory.FindBuildTask("Molds")->State, EBuildTaskState::Paused);
-  EXPECT_EQ(factory.FindBuildTask("Shells")->State, EBuildTaskState::Running);
-  EXPECT_EQ(State()->Platforms.size(), 2u);
-  EXPECT_EQ(factory.SelectedBuildTemplates, std::set<QString>{"Shells"});
-  EXPECT_TRUE(factory.BuildTemplatePrinters->empty());
+
+  // The second template takes the name that the first one had.
+  edit([&](CPreferences& preferences) {
+    rename(preferences, "Molds", "Casts");
+    rename(preferences, "Shells", "Molds");
+    preferences.FindPrinter("Q")->Name = "R";
+    preferences.RenamePrinterReferences("Q", "R");
+    preferences.FindMaterial("Rose")->Name = "Red";
+    preferences.RenameMaterialReferences("Rose", "Red");
+  });
+  EXPECT_TRUE(QString::fromStdString(GetRow("Casts")).startsWith("Running|"));
+  EXPECT_EQ(GetRow("Molds"), "-|-|-|-|R|Red");
+  EXPECT_EQ(factory.SelectedBuildTemplates, std::set<QString>{"Casts"});
+
+  edit([](CPreferences& preferences) {
+    preferences.RemoveBuildTemplate("Casts");
+    preferences.RemovePrinter("R");
+    preferences.RenamePrinterReferences("R", {});
+  });
+  EXPECT_EQ(GetRow("Molds"), "-|-|-|-|P|Red");
+  State().Execute(CActivatePlatformAction{platform});
+  EXPECT_TRUE(factory.BuildTasks.empty() && factory.SelectedBuildTemplates->empty());
+  EXPECT_TRUE(State()->FindPlatform(platform));
 }
