@@ -11,6 +11,14 @@ namespace {
 
 using Json = nlohmann::ordered_json;
 
+constexpr qsizetype c_largestReply = 64 << 10;  // finding the keys of an object takes their number squared
+constexpr int c_deepestValue = 16;              // values are copied by recursion
+
+bool LimitDepth(int depth, Json::parse_event_t, Json&) {
+  if (depth > c_deepestValue) throw CbException("The reply is nested too deeply.");
+  return true;
+}
+
 std::optional<QString> FindText(const Json& object, const char* key) {
   const auto member = object.find(key);
   if (member == object.end() || member->is_null()) return {};
@@ -28,7 +36,8 @@ std::pair<int, int> GetLine(const SUpdateDataVersion& entry) {
 }  // namespace
 
 SUpdateDataProduct SUpdateDataProduct::Read(const QByteArray& json) {
-  const Json root = Json::parse(json.constData());  // up to the first zero byte
+  if (json.size() > c_largestReply) throw CbException("The reply is too large.");
+  const Json root = Json::parse(json.constData(), &LimitDepth);  // up to the first zero byte
   const auto entries = root.find("versions");
   if (entries == root.end() || !entries->is_array()) throw CbException("The reply lists no versions.");
   SUpdateDataProduct data{.product = GetText(root, "product")};

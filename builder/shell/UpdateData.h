@@ -23,7 +23,7 @@ struct SUpdateDataProduct {
   QString product;
   std::vector<SUpdateDataVersion> versions;
 
-  /// Throws unless it is JSON with a list "versions". Keys that an entry lacks stay empty.
+  /// Throws unless it is JSON of a modest size and depth with a list "versions". Keys that an entry lacks stay empty.
   static SUpdateDataProduct Read(const QByteArray& json);
   QByteArray Write() const;
 

@@ -17,6 +17,7 @@
 #include "builder/reactivemfc/ProductVersion.h"
 #include "builder/shell/UpdateDialogImpl.h"
 #include "builder/state/ApplicationSettings.h"
+#include "foundation/base/Exception.h"
 #include "foundation/base/FileSystem.h"
 #include "tests/support/HttpServer.h"
 #include "tests/support/WidgetApplication.h"
@@ -129,6 +130,16 @@ TEST_F(WebServices, OfferWhatIsNewer) {
   }
   EXPECT_THAT(Watch([] { vns::CUpdateDialogImpl::RunUpdateCheck(nullptr, GetProduct(), {}); }),
               HasSubstr(c_unreachable));
+}
+
+TEST(UpdateData, RefusesWhatIsTooDeepOrTooLarge) {
+  const auto read = [](const QByteArray& extra) {
+    Dto::SUpdateDataProduct::Read(R"({"extra": )" + extra + R"(, "versions": []})");
+  };
+  const auto nest = [](int depth) -> QByteArray { return QByteArray(depth, '[') + QByteArray(depth, ']'); };
+  EXPECT_NO_THROW(read(nest(5)));
+  EXPECT_THROW(read(nest(30'000)), CbException);
+  EXPECT_THROW(read('"' + QByteArray(100'000, 'a') + '"'), CbException);
 }
 
 TEST(UpdateData, IsWrittenAsItIsRead) {
