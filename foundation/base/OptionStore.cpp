@@ -88,7 +88,7 @@ QString ReadInstallationSetting(const QString& programFolder, QStringView wanted
   QString value;
   bool isInSection = false;
   for (const QString& line : QString::fromUtf8(file.readAll()).split(u'\n')) {
-    const QString text = line.trimmed();
+    const QString text = line.section(QChar::Null, 0, 0).trimmed();  // the system would end each path there
     if (text.startsWith(u'[')) isInSection = text.compare(u"[VNS]", Qt::CaseInsensitive) == 0;
     const QString key = text.section(u'=', 0, 0).trimmed();
     if (isInSection && key.compare(wantedKey, Qt::CaseInsensitive) == 0) value = text.section(u'=', 1).trimmed();

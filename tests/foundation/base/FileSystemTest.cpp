@@ -212,6 +212,8 @@ TEST_F(FileSystem, FindsTheInstalledData) {
   EXPECT_EQ(OptionStore::GetInstalledDataFolder(folder.path()), folder.path() + "/");
   WriteFile(At("VNS.ini"), "[Other]\r\ndata=wrong\r\n[VNS]\r\nData = ..\\share\\vnb\r\n");
   EXPECT_EQ(OptionStore::GetInstalledDataFolder(folder.path()), QDir::cleanPath(At("../share/vnb")) + "/");
+  WriteFile(At("VNS.ini"), QByteArray("[VNS]\ndata=share") + '\0' + "rest");
+  EXPECT_EQ(OptionStore::GetInstalledDataFolder(folder.path()), At("share") + "/");
 
   QDir().mkpath(At("Help/VNBuilder (en)"));
   EXPECT_THROW(FindHelpPage(folder.path(), "de", EHelpTopic{7}), CbException);
