@@ -1,5 +1,6 @@
 #include "builder/shell/Workspace.h"
 
+#include <QCryptographicHash>
 #include <QDataStream>
 #include <QIODevice>
 #include <QWidget>
@@ -11,13 +12,22 @@ namespace {
 using CStoredCommands = QMap<QString, QList<ECommand>>;
 
 QString GetKey(const QString& name) { return "GUI 6.0/" + name; }
+QString GetChecksumKey(const QString& name) { return GetKey(name) + " Checksum"; }
+
+QString ComputeChecksum(const QByteArray& stored) {
+  return QCryptographicHash::hash(stored, QCryptographicHash::Sha1).toHex();
+}
 
 }  // namespace
 
 bool SWorkspace::Exists(const QString& name) { return OptionStore::Open()->contains(GetKey(name)); }
 
 std::optional<SWorkspace> SWorkspace::Load(const QString& name) {
-  const QByteArray stored = OptionStore::Open()->value(GetKey(name)).toByteArray();
+  const auto store = OptionStore::Open();
+  const QByteArray stored = store->value(GetKey(name)).toByteArray();
+  // Qt trusts an arrangement, and crashes on a damaged one. Workspaces of earlier versions have no checksum.
+  const QVariant checksum = store->value(GetChecksumKey(name));
+  if (checksum.isValid() && checksum.toString() != ComputeChecksum(stored)) return {};
   QDataStream stream(stored);
   SWorkspace workspace;
   CStoredCommands commands;
@@ -37,7 +47,9 @@ void SWorkspace::Save(const QString& name) const {
   QByteArray stored;
   QDataStream stream(&stored, QIODevice::WriteOnly);
   stream << arrangement << lists << isStatusBarHidden << barsWithLabels << unpinnedPanes << windowWidth;
-  OptionStore::Open()->setValue(GetKey(name), stored);
+  const auto store = OptionStore::Open();
+  store->setValue(GetKey(name), stored);
+  store->setValue(GetChecksumKey(name), ComputeChecksum(stored));
 }
 
 bool SWorkspace::HasPlaceFor(const QWidget& window) const {

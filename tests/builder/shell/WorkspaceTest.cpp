@@ -81,6 +81,16 @@ TEST_F(WorkspaceTest, TheNextStartFindsItAndResetUndoesIt) {
   EXPECT_TRUE(factory.isAncestorOf(factory.focusProxy()) && factory.focusProxy()->isVisible());
 }
 
+TEST_F(WorkspaceTest, WithAWrongBitIsNotLoaded) {
+  window.SaveWorkspace("Damaged");
+  ASSERT_TRUE(SWorkspace::Load("Damaged"));
+  const auto store = OptionStore::Open();
+  QByteArray stored = store->value("GUI 6.0/Damaged").toByteArray();
+  stored[18] = char(stored[18] ^ 64);  // in the arrangement, where Qt would crash
+  store->setValue("GUI 6.0/Damaged", stored);
+  EXPECT_FALSE(SWorkspace::Load("Damaged"));
+}
+
 TEST_F(WorkspaceTest, OfTheFirstFormatKeepsItsToolBars) {
   QByteArray stored;
   QDataStream stream(&stored, QIODevice::WriteOnly);
