@@ -27,9 +27,13 @@ bool IsFitForNew(const QString& path) {
 }  // namespace
 
 void CConfigurationOptions::SetDataPath(const QString& path) {
+  SetDataPath(path, IsFitForNew(AddName(GetLocation(path))) ? EOption::CreateNew : EOption::UseExisting);
+}
+
+void CConfigurationOptions::SetDataPath(const QString& path, EOption option) {
   const QString dataPath = AddName(GetLocation(path));
-  const bool isNew = IsFitForNew(dataPath);
-  SelectedOption = isNew ? EOption::CreateNew : EOption::UseExisting;
+  const bool isNew = option == EOption::CreateNew;
+  SelectedOption = option;
   (isNew ? CreateDataPath : UseDataPath) = dataPath;
   SetCreateDataPath(isNew ? dataPath : QString());
   SetUseDataPath(isNew ? QString() : dataPath);

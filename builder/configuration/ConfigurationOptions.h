@@ -21,6 +21,8 @@ class CConfigurationOptions : public CStateClass {
 
   /// Proposes a data directory, under the option that it fits.
   void SetDataPath(const QString& path);
+  /// The same under that option, whether it fits or not.
+  void SetDataPath(const QString& path, EOption);
   /// The data directory of the selected option.
   const QString& GetDataPath() const;
 

@@ -27,13 +27,27 @@ void SavePreferences(CVNBState& state, const QString& path) {
 }
 
 /// Lets the operator create a data directory or name one that exists.
-bool AskForDataPath(CVNBState& state) {
+/// @param isLost this computer has used it before: a new one in its place is hardly wanted
+bool AskForDataPath(CVNBState& state, bool isLost) {
   CConfigurationOptions options;
-  options.SetDataPath(state.Registry.DataPath);
+  if (isLost) {
+    options.SetDataPath(state.Registry.DataPath, CConfigurationOptions::EOption::UseExisting);
+  } else {
+    options.SetDataPath(state.Registry.DataPath);
+  }
   CConfigurationSheet sheet(options);
   if (!sheet.DoModal()) return false;
   state.Registry.DataPath = sheet.GetEditedState().GetDataPath();
   return true;
+}
+
+/// Names a data directory that is not there, and gives the operator the time to connect its drive.
+bool IsFoundAgain(const QString& dataPath) {
+  Operator().Ask(EIcon::Warning, "VNBuilder",
+                 Text("The system directory of this computer, with its preferences, could not be found:\n\n%s\n\nIf it "
+                      "lies on another drive, connect that now. Otherwise you are asked for a directory next.",
+                      dataPath));
+  return QFile::exists(GetDefaultPreferencesFilePath(dataPath));
 }
 
 enum class EDataPath { Cancelled, Found, Created };
@@ -45,21 +59,27 @@ EDataPath InitializeDataPath(CVNBState& state) {
     if (QFile::exists(GetDefaultPreferencesFilePath(state.Registry.DataPath))) return EDataPath::Found;
   }
 
+  const bool isLost = !state.Registry.DataPath->isEmpty();
+  if (isLost && IsFoundAgain(state.Registry.DataPath)) return EDataPath::Found;
+
   const CStateHash stored = state.Registry.ComputeHash();
   if (state.Registry.DataPath->isEmpty()) {
     state.Registry.DataPath =
         KvFileSystem::GetSpecialFolder(KvFileSystem::ESpecialFolder::Documents) + c_dataDirectoryName;
   }
-  if (!AskForDataPath(state)) return EDataPath::Cancelled;
+  if (!AskForDataPath(state, isLost)) return EDataPath::Cancelled;
+
+  const QString path = state.Registry.DataPath, preferences = GetDefaultPreferencesFilePath(path);
+  const bool isNew = !QFile::exists(preferences);
+  if (isNew) {
+    for (const char* const folder : {"/System/Preferences", "/System/System Variables"}) QDir().mkpath(path + folder);
+    SavePreferences(state, preferences);
+  }
+  // Only now: a directory that could not be made must not count as lost at the next start.
   if (state.Registry.ComputeHash() != stored && !state.StoreRegistry()) {
     throw CbException("The settings of this computer could not be saved.");
   }
-
-  const QString path = state.Registry.DataPath, preferences = GetDefaultPreferencesFilePath(path);
-  if (QFile::exists(preferences)) return EDataPath::Found;
-  for (const char* const folder : {"/System/Preferences", "/System/System Variables"}) QDir().mkpath(path + folder);
-  SavePreferences(state, preferences);
-  return EDataPath::Created;
+  return isNew ? EDataPath::Created : EDataPath::Found;
 }
 
 bool LoadPreferences(CVNBState& state, const QString& path) {

@@ -244,6 +244,23 @@ TEST_F(RoadTest, AStartThatFailsSaysWhyOnceAndEndsWithItsCode) {
   EXPECT_EQ(start({"-execute", home.filePath("missing.xml")}, "Receiving messages from the ERP-Link"), 1);
   EXPECT_EQ(QFileInfo(preferences.fileName()).lastModified(), longAgo) << "other computers may share them";
 
+  // The share is away at one start, and comes back during the next.
+  ASSERT_TRUE(QDir().rename(system, system + " away"));
+  answers.Expect("VNBuilder", [&](QWidget& box) {
+    EXPECT_TRUE(box.accessibleDescription().contains(system));
+    box.close();
+  });
+  answers.Expect("Welcome to Vantrel Builder!", [](QWidget& sheet) {
+    EXPECT_TRUE(Find<QAbstractButton>(sheet, "Use an existing configuration").isChecked());
+    sheet.close();
+  });
+  EXPECT_EQ(start({}), -1);
+  answers.Expect("VNBuilder", [&](QWidget& box) {
+    EXPECT_TRUE(QDir().rename(system + " away", system));
+    box.close();
+  });
+  EXPECT_EQ(start({}), std::nullopt);
+
   ASSERT_TRUE(preferences.resize(40));
   EXPECT_EQ(start({}, "Critical error"), -1);
   EXPECT_EQ(QFileInfo(preferences.fileName()).size(), 40) << "what is left of them is not replaced";
