@@ -100,7 +100,7 @@ QString ExplainLostDataDirectory(const QString& path) {
   const bool isInside = !dataPath.isEmpty() && (QDir::cleanPath(path) + '/').startsWith(dataPath + '/');
   // Where the share is mounted on the directory itself, an empty one stays behind.
   if (!isInside || !QDir(dataPath).isEmpty()) return {};
-  return Text("The system directory '%s' is missing. Is its drive connected?", dataPath);
+  return Text("The system directory is missing. Is the drive of '%s' connected?", dataPath);
 }
 
 void CreateConfigurationFolders(CVNBState& state) {

@@ -285,7 +285,7 @@ TEST_F(Export, NeverMakesALostDataDirectoryAnew) {
     EXPECT_FALSE(document->Save());
     EXPECT_FALSE(document->SaveAs(data + "/Production/8.vnb"));
     EXPECT_FALSE(document->Export(*options));
-    EXPECT_EQ(user.texts.filter("'" + data + "' is missing").size(), 3);
+    EXPECT_EQ(user.texts.filter("is missing. Is the drive of '" + data).size(), 3);
     EXPECT_EQ(List(mountPoint), "");
   }
   options->BringUpToDate();
