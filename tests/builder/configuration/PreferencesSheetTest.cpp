@@ -159,6 +159,20 @@ TEST_F(PreferencesSheetTest, ANewTemplateReplacesOneOfItsName) {
   EXPECT_EQ(Edited().BuildTemplates[0].ModelTags, (std::set<QString>{"a", "b"}));
 }
 
+TEST_F(PreferencesSheetTest, ARenamedTemplateKeepsItsTask) {
+  CAnswers answers;
+  answers.Expect("Build Template", [](QWidget& dialog) {
+    Retype(Find<QLineEdit>(dialog, "Name"), "Shells");
+    Press(dialog, "OK");
+  });
+  Select(Turn(Templates), "Build Templates", "T");
+  GetButton(*sheet, "Build Templates", "Edit...").click();
+  CBuildFactory factory;
+  factory.BuildTasks.Append().BuildTemplate = "T";
+  factory.FollowPreferences(Edited());
+  EXPECT_TRUE(factory.FindBuildTask("Shells"));
+}
+
 TEST_F(PreferencesSheetTest, WhatCouldNotBeUsedIsRefused) {
   const auto check = [](CDialog&& dialog, const char* field,
                         std::initializer_list<std::pair<const char*, const char*>> cases) {
