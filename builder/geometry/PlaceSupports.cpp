@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <numeric>
 #include <optional>
@@ -140,7 +141,8 @@ class CSupportPlacer {
       if (isHeld[basin] || bottom[basin] == c_none || areas[basin] < area) return;
       if (height - positions_[bottom[basin]].z <= depth) return;
       isHeld[basin] = true;
-      addBelow(bottom[basin], depth, overhang);
+      const auto isInBasin = [&](uint32_t vertex) { return parent[vertex] != c_none && find(vertex) == basin; };
+      addBelow(bottom[basin], depth, overhang, isInBasin);
     };
     std::vector<SCandidate> standing = placed_;
     std::ranges::sort(standing, {}, [](const SCandidate& pillar) { return pillar.position.z; });
@@ -191,13 +193,16 @@ class CSupportPlacer {
   }
 
   /// Supports a local minimum. Under a flat part the pillar moves inwards, so that it does not stand under a corner.
-  void addBelow(uint32_t vertex, float depth, const std::vector<SCandidate>& overhang) {
+  /// It stays in the basin: under a neighbouring part it would not hold this one.
+  void addBelow(uint32_t vertex, float depth, const std::vector<SCandidate>& overhang,
+                const std::function<bool(uint32_t vertex)>& isInBasin) {
     const CbVector3f& lowest = positions_[vertex];
     SCandidate best;
     float nearest = c_flatPart;
     for (const SCandidate& candidate : overhang) {
       const float distance = (candidate.position - lowest).Length() + candidate.isEdge;
-      if (distance >= nearest || candidate.position.z - lowest.z > depth / 2 || isTaken(candidate)) continue;
+      if (distance >= nearest || candidate.position.z - lowest.z > depth / 2) continue;
+      if (!isInBasin(candidate.vertex) || isTaken(candidate)) continue;
       nearest = distance;
       best = candidate;
     }

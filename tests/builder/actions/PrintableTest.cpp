@@ -149,6 +149,14 @@ TEST_F(Printable, StacksWithEachKindOfConnector) {
   }
 }
 
+TEST_F(Printable, APartRightBesideAnotherGetsAPillarOfItsOwn) {
+  Geometry::CTriangulation mesh = TestMeshes::MakeBox({0, 0, 0}, {10, 10, 3});
+  Append(mesh, TestMeshes::MakeBox({0, 0, 2}, {12, 10, 3.5f}));
+  Append(mesh, TestMeshes::MakeBox({10.3f, 3, 0}, {10.7f, 7, 2.5f}));
+  Add("1L", mesh);
+  EXPECT_EQ(Check(), "");
+}
+
 TEST_F(Printable, NamesWhatLeavesThePrinter) {
   const CModel& model = AddBox("1L");
   Move(model, 4.5f, 20);
