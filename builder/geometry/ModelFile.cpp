@@ -2,6 +2,7 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <cmath>
 
 #include "foundation/base/ApplicationSettings.h"
 #include "foundation/base/Exception.h"
@@ -16,6 +17,22 @@ constexpr float c_weldTolerance = 1e-4f;  // mm; above the rounding of any expor
 /// Across, in mm. No printer takes more, and a file in micrometres would take all memory.
 constexpr float c_largestSize = 1000, c_smallestSize = 1;
 constexpr double c_leastThickness = 1e-4;  // mm; the volume spread over a square of the model's size
+
+bool HasVolume(double volume, float size) { return volume > c_leastThickness * size * size; }
+
+/// A stray triangle is closed by its own back side. It prints nothing, but would decide how the model stands.
+void DropPartsWithoutVolume(Geometry::CTriangulation& mesh) {
+  const std::vector<uint32_t> components = Geometry::FindComponents(mesh);
+  const std::vector<double> volumes = Geometry::ComputeSignedVolumes(mesh, components);
+  const std::vector<KvBoundingBox3D> boxes = Geometry::ComputeComponentBoxes(mesh, components);
+  std::vector<bool> isFlat;
+  for (size_t i = 0; i < volumes.size(); ++i)
+    isFlat.push_back(!HasVolume(std::abs(volumes[i]), boxes[i].GetSize().Length()));  // a void counts negative
+  std::vector<bool> isDropped;
+  for (uint32_t component : components) isDropped.push_back(isFlat[component]);
+  mesh.RemoveTriangles(isDropped);
+  mesh.RemoveUnusedVertices();
+}
 
 /// Makes a closed solid of the mesh, or throws the reason why it is none.
 void Repair(Geometry::CTriangulation& mesh) {
@@ -32,9 +49,9 @@ void Repair(Geometry::CTriangulation& mesh) {
     Geometry::FillHoles(mesh, c_smallRim);
     if (Geometry::CountOpenEdges(mesh) > 0) throw CbException("Invalid geometry found (open edges).");
   }
+  DropPartsWithoutVolume(mesh);
   Geometry::TurnShellsOutwards(mesh);
-  if (!(Geometry::ComputeSignedVolume(mesh) > c_leastThickness * size * size))
-    throw CbException("Invalid geometry found (no volume).");
+  if (!HasVolume(Geometry::ComputeSignedVolume(mesh), size)) throw CbException("Invalid geometry found (no volume).");
 }
 
 }  // namespace

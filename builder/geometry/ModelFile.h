@@ -7,8 +7,8 @@
 
 /// What is done to a model file's mesh once it is read. All off: the mesh as it stands in the file.
 struct SLoadModelOptions {
-  /// Welds seams, mends the winding and closes small holes. Refuses a mesh that is still open then, has no volume, or
-  /// is so large or small that its unit cannot be the millimetre.
+  /// Welds seams, mends the winding, closes small holes and drops parts without volume. Refuses a mesh that is still
+  /// open then, has no volume, or is so large or small that its unit cannot be the millimetre.
   bool repair = false;
   bool identifyNormalSets = false;  // surfaces that meet in an edge of more than 30 degrees shade apart
   bool centre = false;              // the middle of the box becomes the origin

@@ -120,6 +120,26 @@ TEST_F(ModelFile, WeldsSeamsAndMendsTheWinding) {
   }
 }
 
+TEST_F(ModelFile, DropsPartsWithoutVolume) {
+  const Geometry::CTriangulation cube = TestMeshes::MakeBox({0, 0, 0}, {10, 10, 10});
+  const Geometry::CTriangulation triangle{{{1, 1, -8}, {3.1f, 1.2f, -7.7f}, {1.3f, 2.9f, -7.1f}}, {{0, 1, 2}}};
+  const struct {
+    const char* name;
+    Geometry::CTriangulation part;
+    float height;
+  } cases[] = {
+      {"triangle", triangle, 10},
+      {"triangle with a back side", Join(triangle, Flip(triangle)), 10},
+      {"sheet", TestMeshes::MakeBox({0, 0, -8}, {20, 20, -8 + 1e-5f}), 10},
+      {"small solid", TestMeshes::MakeBox({0, 0, -8}, {0.2f, 0.2f, -7.9f}), 18},
+      {"thin solid", TestMeshes::MakeBox({0, 0, -8}, {20, 20, -7.95f}), 18},
+  };
+  for (const auto& [name, part, height] : cases) {
+    ASSERT_TRUE(LoadModelFile(c_all, Write("a.stl", Join(part, cube)), mesh_).success) << name;
+    EXPECT_EQ(Geometry::ComputeBoundingBox(mesh_).GetSize().z, height) << name;
+  }
+}
+
 TEST_F(ModelFile, RefusesWhatCannotBePrinted) {
   const Geometry::CTriangulation ball = TestMeshes::MakeBall(10);
   const struct {
