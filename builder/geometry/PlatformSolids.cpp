@@ -288,12 +288,13 @@ CTriangulation MakeColumnShafts(const SColumns& columns, float top) {
   return shafts;
 }
 
-CTriangulation MakeColumnTies(const SColumns& columns, float baseplateThickness) {
+CTriangulation MakeColumnTies(const SColumns& columns, float baseplateThickness, float archHeight) {
+  const float low = baseplateThickness > 0 ? 0 : -std::min(c_crownThickness, archHeight);
+  const float high = baseplateThickness > 0 ? baseplateThickness : c_joint;
   CTriangulation ties;
   for (const auto& [from, to] : columns.arches) {
     const auto &a = columns.columns[from], &b = columns.columns[to];
-    Append(ties, MakeLoft(std::vector{MakeSection(a, b, 0, 0, baseplateThickness),
-                                      MakeSection(a, b, 1, 0, baseplateThickness)}));
+    Append(ties, MakeLoft(std::vector{MakeSection(a, b, 0, low, high), MakeSection(a, b, 1, low, high)}));
   }
   return ties;
 }

@@ -63,7 +63,9 @@ SColumns PlaceColumns(const SColumnOptions&, const SBuildVolume&, std::span<cons
 /// From the ground to `top`, where the next layer begins.
 CTriangulation MakeColumnShafts(const SColumns&, float top);
 /// Bars within the baseplate from column to column. They hold the columns that stand over its openings.
-CTriangulation MakeColumnTies(const SColumns&, float baseplateThickness);
+/// Without a baseplate, at a thickness of 0, models stand on the ground: the bars then lie right below it, among the
+/// arches of that height which carry the layer.
+CTriangulation MakeColumnTies(const SColumns&, float baseplateThickness, float archHeight);
 /// From column to column right below `top`, so that the next baseplate prints onto something.
 CTriangulation MakeColumnArches(const SColumns&, float archHeight, float top);
 

@@ -152,7 +152,8 @@ bool CPlatformTriangulator::ComputeColumnArches(const QUuid& id, CTriangulation&
                           GetLayerHeight(*below));
   // Not with the shafts, which push models away: ties run between the feet of their pillars.
   if (HasOpenings(*below))
-    Append(mesh, MakeColumnTies(columns, below->Properties->Get(VNB::LayerProperties::Baseplate::Thickness)));
+    Append(mesh, MakeColumnTies(columns, below->GetBaseplateThickness(),
+                                below->Properties->Get(VNB::LayerProperties::Columns::ArchHeight)));
   IdentifyNormalSets(mesh);
   return true;
 }

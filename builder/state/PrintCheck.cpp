@@ -156,7 +156,9 @@ class CLayerCheck {
       return other.isModel && &other != &model && intersects(*other.sliced);
     };
     if (std::ranges::any_of(subjects_, isInTheWay)) model.faults.push_back(EKind::IntersectsModel);
-    if (const CLayer* next = platform_.GetNextLayer(layer_); next && intersectsFixture(next->ColumnShaftsTriangulation))
+    if (const CLayer* next = platform_.GetNextLayer(layer_);
+        next &&
+        (intersectsFixture(next->ColumnShaftsTriangulation) || intersectsFixture(next->ColumnArchesTriangulation)))
       model.faults.push_back(EKind::IntersectsColumn);
     if (intersectsFixture(layer_.ReferenceBlockTriangulation)) model.faults.push_back(EKind::IntersectsReferenceBlock);
   }

@@ -199,7 +199,7 @@ TEST_F(PlatformComputer, FeetOnUpperLayersAreTiedTogether) {
     platform.BringUpToDate();
     const size_t pillars = model.Supports->size();
     EXPECT_EQ(countParts(*model.SupportsTriangulation), i == 0 ? pillars : 2 * pillars - 1);
-    EXPECT_EQ(Geometry::ComputeBoundingBox(*platform.Layers[i + 1].ColumnArchesTriangulation).GetMin().z == 0, i == 1);
+    EXPECT_EQ(Geometry::ComputeBoundingBox(*platform.Layers[i + 1].ColumnArchesTriangulation).GetMin().z <= 0, i == 1);
   }
 }
 

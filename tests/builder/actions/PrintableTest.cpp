@@ -21,6 +21,7 @@
 namespace {
 
 using testing::HasSubstr;
+using testing::Not;
 namespace Block = VNB::ReferenceBlockProperties;
 namespace LayerKeys = VNB::LayerProperties;
 namespace ModelKeys = VNB::ModelProperties;
@@ -227,6 +228,26 @@ TEST_F(Printable, NamesMissingFilesAndWhatWouldHaveStoodOnThem) {
             "Missing, because the file could not be loaded: the baseplate of 'Layer 1'.");
   ChangeBlock(Setting(Block::Object::File, folder.filePath("gone.stl")));
   EXPECT_EQ(Check(), "Missing, because the file could not be loaded: the reference block of 'Base Layer'.");
+}
+
+TEST_F(Printable, ColumnsOnALayerWithoutBaseplateAreHeldAndPassThroughNoModel) {
+  AddBox("base");
+  AddLayer(1);
+  ChangeLayer(1, Setting(LayerKeys::Baseplate::Type, LayerKeys::Baseplate::TypeOptions::None));
+  Move(AddBox("cast", 4, "Casts"), 20, 33.5f);  // between two columns
+  AddLayer(2);
+  ChangeLayer(2, Setting(LayerKeys::Columns::CountAlongDepth, 5));  // some stand on no arch
+  AddBox("top");
+  EXPECT_THAT(Check(), Not(HasSubstr("column")));
+
+  // Documents of earlier versions hold bars that lie above the ground.
+  State().Modify([&](CVNBState& state) {
+    CDerivedMesh& arches = state.FindPlatform(id)->Layers[2].ColumnArchesTriangulation;
+    Geometry::CTriangulation mesh = *arches;
+    Append(mesh, TestMeshes::MakeBox({2, 32.5f, 0}, {40, 34.5f, 0.6f}));
+    arches.Adopt(std::move(mesh));
+  });
+  EXPECT_THAT(Check(), HasSubstr("Intersecting a column: 'cast' on 'Layer 1'."));
 }
 
 TEST_F(Printable, CastsFollowTheTopOfTheBaseplate) {

@@ -32,7 +32,7 @@ TEST(PlatformSolids, AreClosedAndInsideTheBuildArea) {
         {"block", PlaceReferenceBlock(cross, volume, {1000, -1000, 0}, {2, 1, 1})},
         {"sunk block", PlaceReferenceBlock(cross, volume, {0, 0, -2}, {1, 1, 1})},
         {"large block", PlaceReferenceBlock(cross, volume, {}, {20, 1, 1})},
-        {"ties", MakeColumnTies(columns, 3)},
+        {"ties", MakeColumnTies(columns, 3, 6)},
         {"shafts", MakeColumnShafts(columns, 30)},
         {"arches", MakeColumnArches(columns, 6, 30)}};
     for (const auto& [name, solid] : solids) {
