@@ -136,7 +136,11 @@ class CLayerCheck {
     if (subject.box.GetMax().z > volume_.height + c_tolerance) subject.faults.push_back(EKind::AboveHeight);
   }
 
-  static void checkHold(SSubject& subject) {
+  void checkHold(SSubject& subject) const {
+    // An arch that happens to touch it does not carry it.
+    const bool lacksBaseplate =
+        subject.isModel && platform_.GetPreviousLayer(layer_) && layer_.BaseplateTriangulation->IsEmpty();
+    if (lacksBaseplate) return subject.faults.push_back(EKind::NoBaseplate);
     if (!subject.isFinished) return subject.faults.push_back(EKind::Unfinished);
     const CSlicedSolid ground(subject.ground, subject.sliced->GetWindow());
     if (const auto island = subject.sliced->FindIsland(ground, c_smallestIsland))
@@ -192,6 +196,8 @@ const char* GetHeading(EKind kind) {
       return "Standing on nothing";
     case EKind::StartsInAir:
       return "With an unsupported part that starts in the air";
+    case EKind::NoBaseplate:
+      return "On an upper layer that has no baseplate";
     case EKind::FileMissing:
       return "Missing, because the file could not be loaded";
   }

@@ -19,6 +19,7 @@ struct SPrintFault {
     IntersectsReferenceBlock,
     Unlayered,
     Unfinished,
+    NoBaseplate,  ///< on an upper layer, where only the arches are below it
     StandsOnNothing,
     StartsInAir,  ///< a lowest point without a pillar
     FileMissing,

@@ -219,12 +219,13 @@ TEST_F(Printable, NamesWhatHangsInTheAir) {
 }
 
 TEST_F(Printable, NamesMissingFilesAndWhatWouldHaveStoodOnThem) {
+  AddBox("base");
   AddLayer(1);
   Move(AddBox("1L"), 20, 8);  // between the arches
   EXPECT_EQ(Check(), "");
   ChangeLayer(1, Setting(LayerKeys::Baseplate::File, folder.filePath("gone.stl")));
   EXPECT_EQ(Check(),
-            "Standing on nothing: '1L' on 'Layer 1'.\n\n"
+            "On an upper layer that has no baseplate: '1L' on 'Layer 1'.\n\n"
             "Missing, because the file could not be loaded: the baseplate of 'Layer 1'.");
   ChangeBlock(Setting(Block::Object::File, folder.filePath("gone.stl")));
   EXPECT_EQ(Check(), "Missing, because the file could not be loaded: the reference block of 'Base Layer'.");
@@ -248,6 +249,16 @@ TEST_F(Printable, ColumnsOnALayerWithoutBaseplateAreHeldAndPassThroughNoModel) {
     arches.Adopt(std::move(mesh));
   });
   EXPECT_THAT(Check(), HasSubstr("Intersecting a column: 'cast' on 'Layer 1'."));
+}
+
+TEST_F(Printable, AnArchIsNoBaseplate) {
+  Start("Custom", "Printer");
+  AddBox("base", 4, "Casts");
+  AddLayer(1);
+  Move(AddBox("1L", 4, "Casts"), 12, 4);  // with one side on the arch along the edge
+  EXPECT_EQ(Check(), "On an upper layer that has no baseplate: '1L' on 'Layer 1'.");
+  ChangeLayer(1, Setting(LayerKeys::Baseplate::Type, LayerKeys::Baseplate::TypeOptions::Solid));
+  EXPECT_EQ(Check(), "");
 }
 
 TEST_F(Printable, CastsFollowTheTopOfTheBaseplate) {
