@@ -198,6 +198,8 @@ const char* GetHeading(EKind kind) {
       return "With an unsupported part that starts in the air";
     case EKind::NoBaseplate:
       return "On an upper layer that has no baseplate";
+    case EKind::EmptyLayer:
+      return "Printed, although no model stands on it";
     case EKind::FileMissing:
       return "Missing, because the file could not be loaded";
   }
@@ -208,7 +210,11 @@ const char* GetHeading(EKind kind) {
 
 std::vector<SPrintFault> FindPrintFaults(const CPlatform& platform) {
   std::vector<SPrintFault> faults;
-  for (const CLayer& layer : platform.Layers) CLayerCheck(platform, layer).Run(faults);
+  for (const CLayer& layer : platform.Layers) {
+    CLayerCheck(platform, layer).Run(faults);
+    if (platform.Layers.size() > 1 && layer.ModelUUIDs->empty())
+      faults.push_back({EKind::EmptyLayer, layer.UUID, Text("'%s'", layer.Name)});
+  }
   for (const CModel& model : platform.Models) {
     if (!platform.FindLayer(model.LayerUUID))
       faults.push_back({EKind::Unlayered, model.LayerUUID, DescribeModel(platform, model)});

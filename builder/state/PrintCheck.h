@@ -23,6 +23,7 @@ struct SPrintFault {
     StandsOnNothing,
     StartsInAir,  ///< a lowest point without a pillar
     FileMissing,
+    EmptyLayer,  ///< of a stack
   };
 
   EKind kind;

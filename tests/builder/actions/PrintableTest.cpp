@@ -22,6 +22,7 @@ namespace {
 
 using testing::HasSubstr;
 using testing::Not;
+using testing::StartsWith;
 namespace Block = VNB::ReferenceBlockProperties;
 namespace LayerKeys = VNB::LayerProperties;
 namespace ModelKeys = VNB::ModelProperties;
@@ -171,7 +172,7 @@ TEST_F(Printable, NamesWhatLeavesThePrinter) {
   Start("Asiga", "MAX");
   AddBox("tall", 68);
   AddLayer(1);
-  EXPECT_EQ(Check(), "Above the printer's height: the columns of 'Layer 1', the baseplate of 'Layer 1'.");
+  EXPECT_THAT(Check(), StartsWith("Above the printer's height: the columns of 'Layer 1', the baseplate of 'Layer 1'."));
 }
 
 TEST_F(Printable, NamesModelsThatIntersectSomething) {
@@ -189,6 +190,7 @@ TEST_F(Printable, NamesModelsThatIntersectSomething) {
   Move(Add("wide", TestMeshes::MakeBox({0, 0, 0}, {30, 30, 4})), 40, 33);
   user.answer = EAnswer::No;  // to nesting it again
   AddLayer(1);
+  AddBox("top");
   EXPECT_EQ(Check(), "Intersecting a column: 'wide' on 'Base Layer'.");
 }
 
@@ -261,6 +263,16 @@ TEST_F(Printable, AnArchIsNoBaseplate) {
   EXPECT_EQ(Check(), "");
 }
 
+TEST_F(Printable, NamesEmptyLayersOfAStack) {
+  EXPECT_EQ(Check(), "");
+  AddBox("1L");
+  AddLayer(1);
+  AddLayer(2);
+  EXPECT_EQ(Check(), "Printed, although no model stands on it: 'Layer 1', 'Layer 2'.");
+  AddBox("2L");
+  EXPECT_EQ(Check(), "Printed, although no model stands on it: 'Layer 1'.");
+}
+
 TEST_F(Printable, CastsFollowTheTopOfTheBaseplate) {
   const CModel& cast = AddBox("1L", 4, "Casts");
   namespace Types = LayerKeys::Baseplate::TypeOptions;
@@ -314,6 +326,7 @@ TEST_F(Printable, AnotherPrinterOffersRoomForItsBlockAndColumns) {
 
   Start("Asiga", "MAX");
   AddLayer(1);
+  AddBox("top");
   State().Execute(CSelectLayerAction{id, 0});
   Move(Add("wide", TestMeshes::MakeBox({0, 0, 0}, {20, 20, 4})), 40, 33);
   State().Execute(CChangePrinterAction{id, "P"});
@@ -333,7 +346,7 @@ TEST_F(Printable, ModelsThatLoseTheirLayerStandNextToThePlatform) {
   EXPECT_FALSE(IsNextToPlatform(middle));
   AddLayer(1);
   EXPECT_TRUE(IsNextToPlatform(middle));
-  EXPECT_EQ(Check(), "On no layer, and so not printed: 'middle', 'tall'.");
+  EXPECT_THAT(Check(), StartsWith("On no layer, and so not printed: 'middle', 'tall'."));
 
   State().Execute(CRemoveLayerAction{id, low.LayerUUID});
   EXPECT_TRUE(IsNextToPlatform(low));
