@@ -19,6 +19,7 @@ namespace {
 
 constexpr float c_tolerance = 0.01f;      // mm outside the printer
 constexpr float c_smallestIsland = 0.7f;  // mm²; with other pixels it may measure 1
+constexpr float c_smallestModel = 5;      // mm across its box; the heading repeats it
 // Along a side. A baseplate is plain, and at the printer's own resolution it would take longer than all models.
 constexpr float c_mostPixelsOfModel = 2000, c_mostPixelsOfFixture = 500;
 
@@ -28,9 +29,8 @@ using Parts = std::vector<SPrintPart>;
 struct SSubject {
   QString name;
   Parts parts;
-  Parts ground;  ///< what it may stand on
-  bool isModel = false;
-  bool isFinished = true;
+  Parts ground;                   ///< what it may stand on
+  const CModel* model = nullptr;  ///< null for a fixture
   KvBoundingBox3D box = {};
   std::optional<CSlicedSolid> sliced = {};
   std::vector<EKind> faults = {};
@@ -47,16 +47,19 @@ class CLayerCheck {
   void Run(std::vector<SPrintFault>& faults) {
     addModels();
     addFixtures();
-    forEachSubject([this](SSubject& subject) { checkVolume(subject); });
+    forEachSubject([this](SSubject& subject) {
+      checkVolume(subject);
+      if (subject.model) checkModel(*subject.model, subject.faults);
+    });
     float modelPixel = 0;  // the same for all, so that they can be compared
     for (const SSubject& subject : subjects_) {
-      if (!subject.isModel) continue;
+      if (!subject.model) continue;
       modelPixel = std::max(modelPixel, SPixelWindow::ChoosePixel(subject.box, volume_, c_mostPixelsOfModel));
     }
     forEachSubject([&](SSubject& subject) {
       const float fixturePixel = SPixelWindow::ChoosePixel(subject.box, volume_, c_mostPixelsOfFixture);
       subject.sliced.emplace(subject.parts,
-                             SPixelWindow(subject.box, volume_, subject.isModel ? modelPixel : fixturePixel));
+                             SPixelWindow(subject.box, volume_, subject.model ? modelPixel : fixturePixel));
       checkHold(subject);
     });
     forEachSubject([this](SSubject& subject) { checkIntersections(subject); });
@@ -99,8 +102,7 @@ class CLayerCheck {
       subjects_.push_back({.name = DescribeModel(platform_, model),
                            .parts = {onLayer(model.Triangulation, pose), onLayer(model.SupportsTriangulation, pose)},
                            .ground = ground,
-                           .isModel = true,
-                           .isFinished = model.IsFinished()});
+                           .model = &model});
     }
   }
 
@@ -136,35 +138,41 @@ class CLayerCheck {
     if (subject.box.GetMax().z > volume_.height + c_tolerance) subject.faults.push_back(EKind::AboveHeight);
   }
 
+  void checkModel(const CModel& model, std::vector<EKind>& faults) const {
+    if (ComputeBoundingBox(*model.Triangulation).GetSize().Length() < c_smallestModel)
+      faults.push_back(EKind::TooSmall);
+  }
+
   void checkHold(SSubject& subject) const {
     // An arch that happens to touch it does not carry it.
     const bool lacksBaseplate =
-        subject.isModel && platform_.GetPreviousLayer(layer_) && layer_.BaseplateTriangulation->IsEmpty();
+        subject.model && platform_.GetPreviousLayer(layer_) && layer_.BaseplateTriangulation->IsEmpty();
     if (lacksBaseplate) return subject.faults.push_back(EKind::NoBaseplate);
-    if (!subject.isFinished) return subject.faults.push_back(EKind::Unfinished);
+    if (subject.model && !subject.model->IsFinished()) return subject.faults.push_back(EKind::Unfinished);
     const CSlicedSolid ground(subject.ground, subject.sliced->GetWindow());
     if (const auto island = subject.sliced->FindIsland(ground, c_smallestIsland))
       subject.faults.push_back(island->isFirstMaterial ? EKind::StandsOnNothing : EKind::StartsInAir);
   }
 
-  void checkIntersections(SSubject& model) const {
-    if (!model.isModel) return;
+  void checkIntersections(SSubject& subject) const {
+    if (!subject.model) return;
     const auto intersects = [&](const CSlicedSolid& other) {
       // Within the baseplate all feet are one anyway.
-      return model.sliced->Intersects(other, ground_ + layer_.GetBaseplateThickness() + c_joint);
+      return subject.sliced->Intersects(other, ground_ + layer_.GetBaseplateThickness() + c_joint);
     };
     const auto intersectsFixture = [&](const CStateMesh& mesh) {
-      return !mesh->IsEmpty() && intersects(CSlicedSolid(Parts{onLayer(mesh)}, model.sliced->GetWindow()));
+      return !mesh->IsEmpty() && intersects(CSlicedSolid(Parts{onLayer(mesh)}, subject.sliced->GetWindow()));
     };
     const auto isInTheWay = [&](const SSubject& other) {
-      return other.isModel && &other != &model && intersects(*other.sliced);
+      return other.model && &other != &subject && intersects(*other.sliced);
     };
-    if (std::ranges::any_of(subjects_, isInTheWay)) model.faults.push_back(EKind::IntersectsModel);
+    if (std::ranges::any_of(subjects_, isInTheWay)) subject.faults.push_back(EKind::IntersectsModel);
     if (const CLayer* next = platform_.GetNextLayer(layer_);
         next &&
         (intersectsFixture(next->ColumnShaftsTriangulation) || intersectsFixture(next->ColumnArchesTriangulation)))
-      model.faults.push_back(EKind::IntersectsColumn);
-    if (intersectsFixture(layer_.ReferenceBlockTriangulation)) model.faults.push_back(EKind::IntersectsReferenceBlock);
+      subject.faults.push_back(EKind::IntersectsColumn);
+    if (intersectsFixture(layer_.ReferenceBlockTriangulation))
+      subject.faults.push_back(EKind::IntersectsReferenceBlock);
   }
 
   const CPlatform& platform_;
@@ -200,6 +208,8 @@ const char* GetHeading(EKind kind) {
       return "On an upper layer that has no baseplate";
     case EKind::EmptyLayer:
       return "Printed, although no model stands on it";
+    case EKind::TooSmall:
+      return "Smaller than 5 mm, so its file may be in inches or centimetres";
     case EKind::FileMissing:
       return "Missing, because the file could not be loaded";
   }

@@ -14,6 +14,7 @@ struct SPrintFault {
     BeyondEdge,
     BelowPlatform,
     AboveHeight,
+    TooSmall,  ///< for an ear piece
     IntersectsModel,
     IntersectsColumn,
     IntersectsReferenceBlock,

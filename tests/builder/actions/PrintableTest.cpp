@@ -273,6 +273,13 @@ TEST_F(Printable, NamesEmptyLayersOfAStack) {
   EXPECT_EQ(Check(), "Printed, although no model stands on it: 'Layer 1'.");
 }
 
+TEST_F(Printable, NamesModelsInAnotherUnit) {
+  Add("small", TestMeshes::MakeBox({0, 0, 0}, {3, 3, 3}));
+  EXPECT_EQ(Check(), "");
+  Add("centimetres", TestMeshes::MakeBox({0, 0, 0}, {2.5f, 2.5f, 3}));
+  EXPECT_EQ(Check(), "Smaller than 5 mm, so its file may be in inches or centimetres: 'centimetres'.");
+}
+
 TEST_F(Printable, CastsFollowTheTopOfTheBaseplate) {
   const CModel& cast = AddBox("1L", 4, "Casts");
   namespace Types = LayerKeys::Baseplate::TypeOptions;
