@@ -18,20 +18,6 @@ T FindOption(const QString& value, std::initializer_list<std::pair<QLatin1String
   return otherwise;
 }
 
-/// The last digits of the model's id, as many as the label shows.
-QString GetLabelText(const CModel& model) {
-  namespace Keys = VNB::ModelProperties::Label;
-  const int count = FindOption(model.Properties->Get(Keys::Type),
-                               {{Keys::TypeOptions::LastTwoDigits, 2},
-                                {Keys::TypeOptions::LastThreeDigits, 3},
-                                {Keys::TypeOptions::LastFourDigits, 4}},
-                               0);
-  QString digits;
-  for (QChar c : model.ExternalID.Get())
-    if (c.isDigit()) digits += c;
-  return digits.right(count);
-}
-
 }  // namespace
 
 bool CPlatformTriangulator::TriangulateBuildVolume(CTriangulation& mesh) const {
@@ -193,6 +179,19 @@ SSupportOptions CPlatformTriangulator::GetSupportOptions(const CModel& model, co
   options.baseplateThickness = layer.Properties->Get(VNB::LayerProperties::Baseplate::Thickness);
   options.hasOpenings = HasOpenings(layer);
   return options;
+}
+
+QString CPlatformTriangulator::GetLabelText(const CModel& model) {
+  namespace Keys = VNB::ModelProperties::Label;
+  const int count = FindOption(model.Properties->Get(Keys::Type),
+                               {{Keys::TypeOptions::LastTwoDigits, 2},
+                                {Keys::TypeOptions::LastThreeDigits, 3},
+                                {Keys::TypeOptions::LastFourDigits, 4}},
+                               0);
+  QString digits;
+  for (QChar c : model.ExternalID.Get())
+    if (c.isDigit()) digits += c;
+  return digits.right(count);
 }
 
 CTriangulation CPlatformTriangulator::ComputeSupportGeometry(const CModel& model, const CbMatrix4Rf& pose,

@@ -37,6 +37,8 @@ class CPlatformTriangulator {
   /// The same for a model that is to stand with that pose on that layer.
   Geometry::CTriangulation ComputeSupportGeometry(const CModel&, const CbMatrix4Rf& pose, const CLayer&) const;
   Geometry::SSupportOptions GetSupportOptions(const CModel&, const CLayer&) const;
+  /// The last digits of the model's id, as many as its label shows.
+  static QString GetLabelText(const CModel&);
   /// Whether a foot on this layer may find nothing below it: there is no solid baseplate, nor the printer's platform.
   bool HasOpenings(const CLayer&) const;
 

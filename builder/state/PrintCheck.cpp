@@ -11,6 +11,7 @@
 #include "builder/state/Platform.h"
 #include "builder/state/PlatformTriangulator.h"
 #include "foundation/base/Text.h"
+#include "foundation/shapes/SpatialIndex.h"
 
 using namespace Geometry;
 using EKind = SPrintFault::EKind;
@@ -138,9 +139,18 @@ class CLayerCheck {
     if (subject.box.GetMax().z > volume_.height + c_tolerance) subject.faults.push_back(EKind::AboveHeight);
   }
 
-  void checkModel(const CModel& model, std::vector<EKind>& faults) const {
+  static void checkModel(const CModel& model, std::vector<EKind>& faults) {
     if (ComputeBoundingBox(*model.Triangulation).GetSize().Length() < c_smallestModel)
       faults.push_back(EKind::TooSmall);
+    namespace Keys = VNB::ModelProperties::Label;
+    if (model.Properties->Get(Keys::Type) == Keys::TypeOptions::None) return;
+    const QString text = CPlatformTriangulator::GetLabelText(model);
+    if (text.isEmpty()) return faults.push_back(EKind::NoDigitsForLabel);
+    // The model keeps its label in one mesh with its supports, so it is made once more.
+    const CSpatialIndex index(*model.Triangulation);
+    if (MakeModelLabel(*model.Triangulation, index, model.InitialTransformation->GetMatrix(), model.Supports, text)
+            .IsEmpty())
+      faults.push_back(EKind::NoPlaceForLabel);
   }
 
   void checkHold(SSubject& subject) const {
@@ -173,6 +183,9 @@ class CLayerCheck {
       subject.faults.push_back(EKind::IntersectsColumn);
     if (intersectsFixture(layer_.ReferenceBlockTriangulation))
       subject.faults.push_back(EKind::IntersectsReferenceBlock);
+    if (layer_.Properties->Get(VNB::LayerProperties::Label::BlockNesting) &&
+        intersectsFixture(layer_.LabelTriangulation))
+      subject.faults.push_back(EKind::IntersectsLabel);
   }
 
   const CPlatform& platform_;
@@ -210,6 +223,12 @@ const char* GetHeading(EKind kind) {
       return "Printed, although no model stands on it";
     case EKind::TooSmall:
       return "Smaller than 5 mm, so its file may be in inches or centimetres";
+    case EKind::IntersectsLabel:
+      return "Intersecting the platform's label";
+    case EKind::NoPlaceForLabel:
+      return "Without its label, which finds no flat place that is large enough";
+    case EKind::NoDigitsForLabel:
+      return "Without its label, because its ID has no digits";
     case EKind::FileMissing:
       return "Missing, because the file could not be loaded";
   }

@@ -18,11 +18,14 @@ struct SPrintFault {
     IntersectsModel,
     IntersectsColumn,
     IntersectsReferenceBlock,
+    IntersectsLabel,  ///< of the platform, when it blocks nesting
     Unlayered,
     Unfinished,
     NoBaseplate,  ///< on an upper layer, where only the arches are below it
     StandsOnNothing,
     StartsInAir,  ///< a lowest point without a pillar
+    NoPlaceForLabel,
+    NoDigitsForLabel,
     FileMissing,
     EmptyLayer,  ///< of a stack
   };

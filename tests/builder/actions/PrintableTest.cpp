@@ -69,7 +69,8 @@ class Printable : public testing::Test {
   const CPlatform& Platform() const { return *State()->FindPlatform(id); }
 
   const CModel& AddFile(const QString& path, const QString& preset) {
-    const CAddModelsAction::SModel model{"", QFileInfo(path).baseName(), path, EModelSide::Left, preset};
+    const QString name = QFileInfo(path).baseName();
+    const CAddModelsAction::SModel model{name, name, path, EModelSide::Left, preset};
     State().Execute(CAddModelsAction{id, {{{model}, false}}, CAddModelsAction::EPlacement::OntoOrNextToPlatform});
     return Platform().Models[Platform().Models.size() - 1];
   }
@@ -278,6 +279,28 @@ TEST_F(Printable, NamesModelsInAnotherUnit) {
   EXPECT_EQ(Check(), "");
   Add("centimetres", TestMeshes::MakeBox({0, 0, 0}, {2.5f, 2.5f, 3}));
   EXPECT_EQ(Check(), "Smaller than 5 mm, so its file may be in inches or centimetres: 'centimetres'.");
+}
+
+TEST_F(Printable, NamesModelsThatLackTheirLabel) {
+  const auto label = Setting(ModelKeys::Label::Type, ModelKeys::Label::TypeOptions::LastTwoDigits);
+  const CModel &bar = Add("12L", TestMeshes::MakeBox({0, 0, 0}, {20, 1.5f, 1.5f})), &sample = AddBox("sample");
+  Change(AddBox("34L"), label);
+  EXPECT_EQ(Check(), "");
+  Change(bar, label);
+  Change(sample, label);
+  EXPECT_EQ(Check(),
+            "Without its label, which finds no flat place that is large enough: '12L'.\n\n"
+            "Without its label, because its ID has no digits: 'sample'.");
+}
+
+TEST_F(Printable, NamesModelsInALabelThatBlocksNesting) {
+  ChangeLayer(0, Setting(LayerKeys::Label::BlockNesting, true));
+  Move(AddBox("1L", 4, "Casts"), 100, 63.5f);
+  EXPECT_EQ(Check(), "");
+  State().Execute(CSetPlatformNameAction{id, "Monday morning, first print"});
+  EXPECT_EQ(Check(), "Intersecting the platform's label: '1L'.");
+  ChangeLayer(0, Setting(LayerKeys::Label::BlockNesting, false));
+  EXPECT_EQ(Check(), "");
 }
 
 TEST_F(Printable, CastsFollowTheTopOfTheBaseplate) {
