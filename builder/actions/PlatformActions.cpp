@@ -17,7 +17,8 @@ SPlatformResult Fail(const QString& error, const QString& text) {
 
 void ReportMissingFiles(const CPlatform& platform) {
   for (const QString& path : platform.GetMissingFiles()) {
-    ShowError(Text("The baseplate or reference block could not be loaded from:\n\n%s", path));
+    ShowError(path.isEmpty() ? "No file is chosen for the baseplate or reference block."
+                             : Text("The baseplate or reference block could not be loaded from:\n\n%s", path));
   }
 }
 

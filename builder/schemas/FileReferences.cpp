@@ -30,6 +30,10 @@ QString GetPredefinedFolder(EFileFolder folder) {
          (folder == EFileFolder::Baseplates ? "Baseplates/" : "ReferenceBlocks/");
 }
 
+bool IsFileChosen(const QString& reference) {
+  return !reference.isEmpty() && reference != c_operator && reference != c_predefined;
+}
+
 QString ResolveFileReference(EFileFolder folder, const QString& reference) {
   if (reference.startsWith(c_operator)) return Join(GetOperatorFolder(folder), reference.mid(c_operator.size()));
   if (reference.startsWith(c_predefined)) return Join(GetPredefinedFolder(folder), reference.mid(c_predefined.size()));

@@ -14,6 +14,9 @@ std::function<QString(EFileFolder)>& OperatorFolder();
 /// Where the files installed with the program are. Ends in "/".
 QString GetPredefinedFolder(EFileFolder folder);
 
+/// False for the empty text, also behind a prefix, as older versions leave it.
+bool IsFileChosen(const QString& reference);
+
 QString ResolveFileReference(EFileFolder folder, const QString& reference);
 inline QString ResolveBaseplateFilePath(const QString& reference) {
   return ResolveFileReference(EFileFolder::Baseplates, reference);

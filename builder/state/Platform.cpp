@@ -329,14 +329,19 @@ CbMatrix4Rf CPlatform::GetShiftToPrinterCoordinates() const {
 QStringList CPlatform::GetMissingFiles() const {
   namespace Keys = VNB::LayerProperties::Baseplate;
   QStringList missing;
-  const auto addIfMissing = [&](const QString& path) {
+  const auto addIfMissing = [&](EFileFolder folder, const QString& reference) {
+    QString path = ResolveFileReference(folder, reference);
+    if (path.isEmpty()) path = reference;  // its folder is not set
+    if (!IsFileChosen(reference)) path.clear();
     if (!missing.contains(path)) missing << path;
   };
   for (const CLayer& layer : Layers) {
-    if (layer.IsBaseplateFileMissing()) addIfMissing(ResolveBaseplateFilePath(layer.Properties->Get(Keys::File)));
+    if (layer.IsBaseplateFileMissing()) addIfMissing(EFileFolder::Baseplates, layer.Properties->Get(Keys::File));
   }
   Geometry::CTriangulation ignored;
-  if (!Printer.LoadReferenceBlock(ignored)) addIfMissing(Printer.GetReferenceBlockFilePath());
+  if (!Printer.LoadReferenceBlock(ignored))
+    addIfMissing(EFileFolder::ReferenceBlocks,
+                 Printer.ReferenceBlockProperties->Get(VNB::ReferenceBlockProperties::Object::File));
   return missing;
 }
 

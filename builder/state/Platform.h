@@ -113,7 +113,8 @@ class CPlatform : public CStateClass {
   void TransformToPrinterCoordinates(Geometry::CTriangulation&, const CbMatrix4Rf& placement) const;
   CbMatrix4Rf GetShiftToPrinterCoordinates() const;
 
-  /// The baseplate and reference-block files that are named in the settings but cannot be loaded.
+  /// The baseplate and reference-block files that are named in the settings but cannot be loaded. An empty path stands
+  /// for those that are not chosen yet.
   QStringList GetMissingFiles() const;
 
   /// Whether anything that the document stores has changed since it was loaded or saved.

@@ -8,6 +8,7 @@
 #include <optional>
 
 #include "builder/geometry/SlicedSolid.h"
+#include "builder/schemas/FileReferences.h"
 #include "builder/state/Platform.h"
 #include "builder/state/PlatformTriangulator.h"
 #include "foundation/base/Text.h"
@@ -36,6 +37,10 @@ struct SSubject {
   std::optional<CSlicedSolid> sliced = {};
   std::vector<EKind> faults = {};
 };
+
+EKind ExplainMissingFile(const QString& reference) {
+  return IsFileChosen(reference) ? EKind::FileMissing : EKind::FileNotChosen;
+}
 
 class CLayerCheck {
  public:
@@ -112,12 +117,14 @@ class CLayerCheck {
       return subjects_.emplace_back(SSubject{Text("the %s of '%s'", name, layer.Name), parts, ground});
     };
     SSubject& baseplate = add("baseplate", layer_, {onLayer(layer_.BaseplateTriangulation)}, getColumns());
-    if (layer_.IsBaseplateFileMissing()) baseplate.faults.push_back(EKind::FileMissing);
+    if (layer_.IsBaseplateFileMissing())
+      baseplate.faults.push_back(ExplainMissingFile(layer_.Properties->Get(VNB::LayerProperties::Baseplate::File)));
 
     SSubject& block = add("reference block", layer_, {onLayer(layer_.ReferenceBlockTriangulation)}, getFloor());
     if (CTriangulation file; !platform_.GetPreviousLayer(layer_) && layer_.ReferenceBlockTriangulation->IsEmpty() &&
                              !platform_.Printer.LoadReferenceBlock(file))
-      block.faults.push_back(EKind::FileMissing);
+      block.faults.push_back(ExplainMissingFile(
+          platform_.Printer.ReferenceBlockProperties->Get(VNB::ReferenceBlockProperties::Object::File)));
 
     add("label", layer_, {onLayer(layer_.LabelTriangulation)}, getFloor());
     if (const CLayer* next = platform_.GetNextLayer(layer_))
@@ -229,6 +236,8 @@ const char* GetHeading(EKind kind) {
       return "Without its label, which finds no flat place that is large enough";
     case EKind::NoDigitsForLabel:
       return "Without its label, because its ID has no digits";
+    case EKind::FileNotChosen:
+      return "Missing, because no file is chosen";
     case EKind::FileMissing:
       return "Missing, because the file could not be loaded";
   }

@@ -26,6 +26,7 @@ struct SPrintFault {
     StartsInAir,  ///< a lowest point without a pillar
     NoPlaceForLabel,
     NoDigitsForLabel,
+    FileNotChosen,
     FileMissing,
     EmptyLayer,  ///< of a stack
   };

@@ -303,6 +303,19 @@ TEST_F(Printable, NamesModelsInALabelThatBlocksNesting) {
   EXPECT_EQ(Check(), "");
 }
 
+TEST_F(Printable, SaysThatNoFileIsChosen) {
+  for (const char* none : {"", "u: "}) {
+    Start("Formlabs", "Form 2");
+    ChangeBlock(Setting(Block::Object::File, none));
+    user.texts.clear();
+    ChangeLayer(0, Setting(LayerKeys::Baseplate::File, none));
+    EXPECT_EQ(user.texts, QStringList{"No file is chosen for the baseplate or reference block."});
+    EXPECT_EQ(
+        Check(),
+        "Missing, because no file is chosen: the baseplate of 'Base Layer', the reference block of 'Base Layer'.");
+  }
+}
+
 TEST_F(Printable, CastsFollowTheTopOfTheBaseplate) {
   const CModel& cast = AddBox("1L", 4, "Casts");
   namespace Types = LayerKeys::Baseplate::TypeOptions;
