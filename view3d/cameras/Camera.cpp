@@ -383,7 +383,11 @@ void KvCamera::GetEyeCoordinates(const CbVector3f& device, CbVector3f& eye) cons
 }
 
 float KvCamera::GetPixelSize(const CbVector3f& point) const {
-  return IsOrthographic() ? scaling_ : (point - eye_).Length() * std::tan(fov_ / 2) / (height_ / 2);
+  if (IsOrthographic()) return IsValidFocusRegion() ? getFocusFactor() * scaling_ : scaling_;
+  // A focus region moves the eye back and the look-at point off the axis, where only the depth gives the true size.
+  const float distance =
+      IsValidFocusRegion() ? std::abs(GetViewMatrix().TransformPoint(point).z) : (point - eye_).Length();
+  return distance * std::tan(fov_ / 2) / (height_ / 2);
 }
 
 void KvCamera::ComputeVisibleBoundingSphere(KvBoundingSphere& sphere) const {
