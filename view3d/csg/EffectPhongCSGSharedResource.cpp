@@ -7,6 +7,7 @@
 #include "foundation/graphics/Effect.h"
 #include "foundation/graphics/Resources.h"
 #include "foundation/graphics/StateDescriptions.h"
+#include "view3d/render/Blending.h"
 #include "view3d/render/ConstantBufferManager.h"
 
 using namespace Graphics;
@@ -171,7 +172,7 @@ void KvEffectPhongCSGSharedResource::ApplyTechnique(CDevice& device, ETechnique 
   getEffect()->SetTexture("texDepth", textures.depth);
   getEffect()->SetTexture("texCompositing", textures.compositing);
   device.SetRasterizer({.cullMode = parameters.cullMode});
-  device.SetBlend(technique == ETechnique::OffscreenCompositing ? CBlendStateDesc::CreateAlphaBlending()
+  device.SetBlend(technique == ETechnique::OffscreenCompositing ? Kv3DView::GetCoveringBlend()
                                                                 : CBlendStateDesc{.writeMask = description.channels});
   device.SetDepthStencil(description.depthStencil, description.stencilReference);
 }

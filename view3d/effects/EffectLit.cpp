@@ -5,6 +5,7 @@
 #include "foundation/graphics/StateDescriptions.h"
 #include "foundation/math/Matrix4.h"
 #include "view3d/cameras/CameraObject.h"
+#include "view3d/render/Blending.h"
 #include "view3d/render/Constants.h"
 #include "view3d/render/EffectTransparency.h"
 #include "view3d/render/ShaderProperty.h"
@@ -103,7 +104,7 @@ bool KvEffectLit::setTransparencyConstants(Graphics::CDevice& device, const KvSh
   if (manager->IsBlendingDeferred()) return true;
   KvEffectTransparency* const transparency = manager->GetTransparencyEffect();
   if (!transparency || !transparency->IsDrawing()) {
-    device.SetBlend(Graphics::CBlendStateDesc::CreateAlphaBlending());
+    device.SetBlend(Kv3DView::GetCoveringBlend());
     return true;
   }
   if (transparency->IsPlainPass()) return false;  // it has been drawn already

@@ -5,6 +5,7 @@
 #include "foundation/base/Rect.h"
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/StateDescriptions.h"
+#include "view3d/render/Blending.h"
 
 namespace {
 
@@ -19,6 +20,7 @@ void CTextWriter::Write(Graphics::CDevice& device, const std::vector<SText>& tex
   if (texts.empty()) return;
   sprites_.Begin(device);
   const auto end = qScopeGuard([&] { sprites_.End(); });  // restores the states
+  device.SetBlend(Kv3DView::GetCoveringBlend());
   for (const SText& text : texts) draw(text, text.color);
 
   // Objects behind a text may be drawn after it, so the letters need a depth. Their soft edges get none: they would
