@@ -4,19 +4,26 @@
 #include "foundation/graphics/Effect.h"
 #include "foundation/graphics/StateDescriptions.h"
 #include "foundation/math/Matrix4.h"
+#include "view3d/render/Blending.h"
+#include "view3d/render/Constants.h"
 #include "view3d/render/Material.h"
+#include "view3d/render/ShaderProperty.h"
 #include "view3d/textures/Texture2DObject.h"
 
 const CbRTTI KvEffectSimple::RTTI{"KvEffectSimple", {&KvEffect::RTTI}, CreateObject<KvEffectSimple>};
 
 namespace {
 
-constexpr const char* c_techniques[] = {"", "PositionColor", "PositionClipColor", "PositionClipColorTexture",
-                                        "PositionClipDepthTexture"};
+constexpr const char* c_techniques[] = {"",
+                                        "PositionColor",
+                                        "PositionClipColor",
+                                        "PositionClipColorTexture",
+                                        "PositionClipDepthTexture",
+                                        "PositionMaterial"};
 
-struct SSimple {  // block cbEffectSimple, with room for texel offsets that no device needs
+struct SSimple {  // block cbEffectSimple
   CbMatrix4Rf worldViewProj;
-  float pad[4] = {};
+  CbVector4f diffuse;
 };
 static_assert(sizeof(SSimple) == 80);
 
@@ -38,11 +45,13 @@ void KvEffectSimple::DrawShader(Graphics::CDevice& device, KvSceneObject* object
                                 KvShaderProperty* property) {
   if (technique_ == ETechnique::None || !object || !isPlainDrawing() || !prepare(device)) return;
   if (technique_ != ETechnique::PositionClipDepthTexture) {
-    device.SetBlend(Graphics::CBlendStateDesc::CreateAlphaBlending());
+    device.SetBlend(Kv3DView::GetCoveringBlend());
   }
-  if (technique_ == ETechnique::PositionColor) {
+  if (technique_ == ETechnique::PositionColor || technique_ == ETechnique::PositionMaterial) {
+    const auto* const phong = dynamic_cast<const KvPropertyPhong*>(property);
     setConstants(device, "cbEffectSimple",
-                 SSimple{device.GetTransformForShader(Graphics::ETransform::WorldViewProjection)});
+                 SSimple{.worldViewProj = device.GetTransformForShader(Graphics::ETransform::WorldViewProjection),
+                         .diffuse = Kv3DView::RGBAToVector4(phong ? phong->GetColorDiffuse() : KvColorRGBA::c_WHITE)});
   }
   getEffect()->SetTexture("tex", !texture_ && textureObject_ ? textureObject_->GetInitialized(device) : texture_);
   KvEffect::SetTechnique(c_techniques[static_cast<uint32_t>(technique_)]);

@@ -17,6 +17,7 @@ class KvEffectSimple : public KvEffect {
     PositionClipColor = 2,         ///< vertices in clip space, four floats each
     PositionClipColorTexture = 3,  ///< the same times the texture
     PositionClipDepthTexture = 4,  ///< writes the texture's red as depth
+    PositionMaterial = 5,          ///< vertices in the object's space, in the diffuse colour of a KvPropertyPhong
   };
 
   static const CbRTTI RTTI;

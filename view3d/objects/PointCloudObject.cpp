@@ -19,7 +19,6 @@ KvPointCloudObject::KvPointCloudObject() : KvPointCloudObject(nullptr) {}
 KvPointCloudObject::KvPointCloudObject(std::shared_ptr<const Geometry::CPointCloud> cloud) {
   SetName("point cloud object");
   addOwnedPart(effect_);
-  effect_.SetTechnique(KvEffectSimple::ETechnique::PositionColor);
   SetPointCloud(std::move(cloud));
 }
 
@@ -45,6 +44,8 @@ int32_t KvPointCloudObject::Init(Graphics::CDevice& device) {
   if (cloud_->GetPointCount() == 0) return KvSceneObject::Init(device);
 
   const std::vector<KvColorRGBA>* const colors = cloud_->Find(Geometry::Attributes::Color);
+  using ETechnique = KvEffectSimple::ETechnique;
+  effect_.SetTechnique(colors ? ETechnique::PositionColor : ETechnique::PositionMaterial);
   Graphics::CVertexDeclaration declaration{{Usage::Position, 0, Format::Float3}};
   if (colors) declaration.Append({Usage::Color, 0, Format::Color});
   vertices_ = device.CreateVertexBuffer(declaration, cloud_->GetPointCount());

@@ -10,8 +10,8 @@ namespace Graphics {
 class CBuffer;
 }
 
-/// Shows each point of a shared cloud as one pixel, in the colour of its attribute "color" or else white. After a
-/// change of the cloud call Update. The cloud is not stored with the object.
+/// Shows each point of a shared cloud as one pixel, in the colour of its attribute "color" or else in the diffuse
+/// colour of the material. After a change of the cloud call Update. The cloud is not stored with the object.
 ///
 /// Points have no normals, so materials without a shader of their own draw them unlit, and unclipped.
 class KvPointCloudObject : public KvSceneObject {
