@@ -8,6 +8,8 @@
 
 #include "foundation/base/StreamBinary.h"
 #include "foundation/shapes/Ray.h"
+#include "view3d/render/Material.h"
+#include "view3d/render/Shader.h"
 #include "view3d/scenegraph/LightObject.h"
 #include "view3d/scenegraph/PickInfo.h"
 #include "view3d/scenegraph/SceneGraph.h"
@@ -20,6 +22,20 @@ bool IsPlaced(const KvSceneObject& object) {
   constexpr float c_nowhere = std::numeric_limits<float>::max();
   const CbVector3f& place = object.GetTranslation();
   return IsFinite(place) && place != CbVector3f{c_nowhere, c_nowhere, c_nowhere};
+}
+
+/// The programs and buffers of another scene's shaders belong to that scene's device.
+void DropForeignShaders(KvSceneObject& object) {
+  for (uint32_t state = 0; state < KvSceneObject::c_stateCount; ++state) {
+    KvMaterial& material = object.GetMaterial(static_cast<KvSceneObject::EObjectState>(state));
+    for (const auto& [attribute, shader] : KvMaterial::ShaderMap(material.GetShaderMap())) {
+      const KvSceneGraph* const home = shader->GetSceneGraph();
+      if (home && home != object.GetSceneGraph()) material.SetShader(attribute, nullptr);
+    }
+  }
+  if (const auto* const group = dynamic_cast<const KvGroupObject*>(&object)) {
+    for (KvSceneObject* const member : group->GetObjectList()) DropForeignShaders(*member);
+  }
 }
 
 }  // namespace
@@ -49,6 +65,7 @@ void KvGroupObject::link(KvSceneObject& object) {
   object.position_ = object.list_->insert(object.list_->end(), &object);
   object.SetFather(this);
   object.SetSceneGraph(GetSceneGraph());
+  if (GetSceneGraph()) DropForeignShaders(object);
   object.Observe(*this, EMessage::Moved);
   if (!isLight) {
     Observe(object, EMessage::Visibility);

@@ -21,7 +21,7 @@ class KvGroupObject : public KvSceneObject {
   ~KvGroupObject() override;
   const CbRTTI& GetRTTI() const override { return RTTI; }
 
-  /// Lights go to the lights, anything else is drawn last from now on.
+  /// Lights go to the lights, anything else is drawn last from now on. It loses shaders that belong to another scene.
   template <class T>
   T& AppendItem(std::unique_ptr<T> object) {
     T& item = *object;
@@ -33,7 +33,7 @@ class KvGroupObject : public KvSceneObject {
   void RemoveAllItems();  ///< and deletes them; lights stay
   void RemoveAllLights();
 
-  /// False when the target is the group itself, the object, or lies below it. Device resources are kept.
+  /// False when the target is the group, the object, or below it. Within a scene device resources and shaders stay.
   bool MoveTo(KvSceneObject& object, KvGroupObject& target);
   using KvSceneObject::MoveTo;
   void MoveToListHead(KvSceneObject& object);

@@ -102,6 +102,36 @@ TEST_P(Points, OfACloudLightOnePixelEach) {
   EXPECT_EQ(copy.GetPointCloud()->GetPointCount(), 25u);
 }
 
+TEST_P(Points, WithoutColorsTakeThatOfTheMaterial) {
+  auto& object = Add<KvPointCloudObject>(std::make_shared<Geometry::CPointCloud>(std::vector<CbVector3f>{{1, 2, 0}}));
+  Frame(5);
+  const auto red = std::make_shared<KvPropertyPhong>();
+  red->SetColorDiffuse(KvColorRGBA::c_RED);
+  object.GetCurrentMaterial().SetProperty(0, red);
+  EXPECT_EQ(CountPixels(scene_.Draw(), KvColorRGBA::c_RED), 1);
+  object.Select();
+  EXPECT_EQ(CountPixels(scene_.Draw(), KvColorRGBA::c_BLUE), 1);
+}
+
+TEST_P(Points, LeaveTheirSurfelEffectBehindInTheOldScene) {
+  for (const bool isMoved : {true, false}) {
+    KvSurfelCollectionObject& object = AddSurfels(MakeBall(), MakeMatte());
+    auto& group = scene_.GetSceneGraph().AppendItem(std::make_unique<KvGroupObject>());
+    object.MoveTo(group);
+    EXPECT_TRUE(object.GetCurrentMaterial().GetShader(0));
+    Frame(6);
+    scene_.Draw();
+    CTestScene other;
+    if (isMoved) {
+      group.MoveTo(other.GetSceneGraph().GetSceneObjects());
+    } else {
+      other.GetSceneGraph().AppendItem(scene_.GetSceneGraph().RemoveItem(group));
+    }
+    other.LookFrom({1, 1, 1});
+    EXPECT_LT(CountPixels(other.Draw(), KvColorRGBA::c_WHITE), 80 * 80);
+  }
+}
+
 TEST(PointCloudObject, RefusesColorsOfAnotherType) {
   const auto cloud = std::make_shared<Geometry::CPointCloud>(std::vector<CbVector3f>{{1, 2, 3}});
   cloud->GetOrCreate(Geometry::CAttributeId<CbVector3f>{Geometry::EDomain::Vertex, "color", {}, true});
