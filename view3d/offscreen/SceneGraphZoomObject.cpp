@@ -5,6 +5,7 @@
 #include <array>
 
 #include "foundation/graphics/Device.h"
+#include "foundation/graphics/StateDescriptions.h"
 #include "view3d/cameras/CameraObject.h"
 #include "view3d/effects/EffectSimple.h"
 #include "view3d/markers/BackgroundTextureObject.h"
@@ -37,7 +38,7 @@ class KvSceneGraphZoomObject::KvBackbufferZoomObjectToTexture : public KvRenderS
   static inline const CbRTTI RTTI{"KvBackbufferZoomObjectToTexture", {&KvRenderSceneObjectToTexture::RTTI}};
 
   KvBackbufferZoomObjectToTexture(KvD3DScene& scene, KvSceneObjectList& objects, KvTexture2DObject& texture)
-      : KvRenderSceneObjectToTexture(objects, texture), scene_(scene) {
+      : KvRenderSceneObjectToTexture(objects, texture), scene_(scene), target_(&texture) {
     SetIgnoreVisibility(false);
     SetDrawOnce(false);
     SetBackgroundColor({0});
@@ -55,24 +56,43 @@ class KvSceneGraphZoomObject::KvBackbufferZoomObjectToTexture : public KvRenderS
     const KvCameraObject* const window = scene_.GetSceneGraph().GetActiveCameraObject();
     if (!window) return KvRenderSceneObjectToTexture::setCameraParameters(camera);
     camera = window->GetCamera();
-    if (midPosition_.x() == c_nowhere) return;
-
-    const CbVector3f middle = camera.ConvertMouseToWorldCoords(midPosition_, camera.GetLookAt());
-    if (camera.IsPerspective()) {
-      camera.SetViewParams(CbVector3f(camera.GetEyePtFocusRegion()), middle, camera.GetUpVec());
-      camera.SetFOV(c_zoomFactor * camera.GetFOV());
-    } else {
-      camera.TranslateAbs(middle);
-      camera.SetScaling(c_zoomFactor);
-    }
-    camera.InvalidateFocusRegion();
+    if (midPosition_.x() != c_nowhere) narrow(camera);
+    fitToTexture(camera);
   }
 
  private:
   static constexpr int c_nowhere = -1;
   static constexpr float c_zoomFactor = 0.1f;
 
+  void narrow(KvCamera& camera) const {
+    const CbVector3f middle = camera.ConvertMouseToWorldCoords(midPosition_, camera.GetLookAt());
+    if (camera.IsPerspective()) {
+      camera.SetViewParams(CbVector3f(camera.GetEyePtFocusRegion()), middle, camera.GetUpVec());
+      camera.SetFOV(c_zoomFactor * camera.GetFOV());
+    } else {
+      camera.TranslateAbs(middle);
+      camera.SetScaling(c_zoomFactor * camera.GetPixelSize());
+    }
+    camera.InvalidateFocusRegion();
+  }
+
+  /// The camera shows the same as before, but in the texture's pixels: labels and markers place themselves by them.
+  void fitToTexture(KvCamera& camera) const {
+    const auto width = float(target_->GetWidth()), height = float(target_->GetHeight());
+    if (camera.IsValidFocusRegion()) {
+      const float shareX = width / camera.GetWidth(), shareY = height / camera.GetHeight();
+      const KvRect region = camera.GetFocusRegion();
+      camera.SetFocusRegion({.left = qRound(float(region.left) * shareX),
+                             .right = qRound(float(region.right) * shareX),
+                             .top = qRound(float(region.top) * shareY),
+                             .bottom = qRound(float(region.bottom) * shareY)});
+    }
+    camera.SetWidth(width);
+    camera.SetHeight(height);
+  }
+
   KvD3DScene& scene_;
+  KvObservablePointerWeak<KvTexture2DObject> target_;
   QPoint midPosition_{c_nowhere, c_nowhere};
 };
 
@@ -102,7 +122,12 @@ class KvSceneGraphZoomObject::KvBackgroundTextureObjectWithCrosshair : public Kv
 
   using KvBackgroundTextureObject::DrawGeometry;
   int32_t DrawGeometry(CDevice& device, uint32_t attribute) override {
-    if (attribute != c_crosshair) return KvBackgroundTextureObject::DrawGeometry(device, attribute);
+    if (attribute != c_crosshair) {
+      // Translucent objects were blended over transparent black, so their colours are multiplied by alpha already.
+      device.SetBlend(CBlendStateDesc::CreateBlending(EBlend::One, EBlend::InverseSourceAlpha, EBlend::One,
+                                                      EBlend::InverseSourceAlpha));
+      return KvBackgroundTextureObject::DrawGeometry(device, attribute);
+    }
     struct SVertex {
       CbVector4f position;
       KvColorRGBA color;

@@ -15,8 +15,8 @@ class KvD3DScene;
 ///     zoom.Init(graph);
 ///     zoom.SetMidPosition(mouse);
 ///
-/// It draws the objects into a texture of half the window's size, with a tenth of a perspective camera's angle; an
-/// orthographic one shows a tenth of a unit for each pixel of the window. The scene must outlive it.
+/// It draws the objects into a texture of half the window's size, with a tenth of a perspective camera's angle or
+/// of what an orthographic one shows. The scene must outlive it.
 class KvSceneGraphZoomObject : public KvGroupObject {
  public:
   static const CbRTTI RTTI;
