@@ -22,8 +22,13 @@ const CbRTTI KvRenderSceneObjectToTexture::RTTI{"KvRenderSceneObjectToTexture", 
 
 namespace {
 
-/// With copies of the properties: other objects share them.
-KvMaterial MakeOpaque(KvMaterial material) {
+/// The object's current material with copies of the properties: other objects share them.
+KvMaterial MakeOpaque(const KvSceneObject& object) {
+  KvMaterial material = object.GetCurrentMaterial();
+  if (!material.GetProperty(material.GetDefaultAttribute()) && object.GetSceneGraph()) {
+    material.SetProperty(material.GetDefaultAttribute(),
+                         object.GetSceneGraph()->GetDefaultProperty(object.GetCurrentState()));
+  }
   for (const auto& [attribute, shared] : KvMaterial::PropertyMap(material.GetPropertyMap())) {
     if (!shared->GetRTTI().clone) continue;
     const auto property =
@@ -163,9 +168,9 @@ int32_t KvRenderSceneObjectToTexture::Draw(CDevice& device, bool transparentPass
   CChanges changes;
   preProcess(changes);
   onPrepare(device);
-  render(device, changes);
+  const bool isComplete = render(device, changes);
   onFinalize(device);
-  isDrawn_ = true;
+  isDrawn_ = isComplete;
   drawnTexture_ = texture_->Get();
   return 0;
 }
@@ -193,14 +198,14 @@ void KvRenderSceneObjectToTexture::preProcess(CChanges& changes) {
 /// A group still draws its members itself: many do more than that.
 void KvRenderSceneObjectToTexture::prepareObject(KvSceneObject& object, CChanges& changes, bool makeVisible) const {
   if (makeVisible) changes.SetVisible(object, true);
-  if (ignoreTransparency_) changes.Assign(object.GetCurrentMaterial(), MakeOpaque(object.GetCurrentMaterial()));
+  if (ignoreTransparency_) changes.Assign(object.GetCurrentMaterial(), MakeOpaque(object));
   if (const auto* const group = dynamic_cast<const KvGroupObject*>(&object)) {
     const bool showsMembers = makeVisible || group->IsKindOf(KvCSGProduct::RTTI);
     for (KvSceneObject* const member : group->GetObjectList()) prepareObject(*member, changes, showsMembers);
   }
 }
 
-void KvRenderSceneObjectToTexture::render(CDevice& device, CChanges& changes) {
+bool KvRenderSceneObjectToTexture::render(CDevice& device, CChanges& changes) {
   KvSceneGraph& graph = *GetSceneGraph();
   KvCamera camera;
   setCameraParameters(camera);
@@ -211,9 +216,10 @@ void KvRenderSceneObjectToTexture::render(CDevice& device, CChanges& changes) {
   changes.UsePlainBlending(graph);
 
   drawGradient(device);
-  drawObjects(device, false);
+  const bool isComplete = drawObjects(device, false);
   if (!ignoreTransparency_) drawObjects(device, true);
   drawControls(device, changes);
+  return isComplete;
 }
 
 void KvRenderSceneObjectToTexture::drawGradient(CDevice& device) {
@@ -226,17 +232,20 @@ void KvRenderSceneObjectToTexture::drawGradient(CDevice& device) {
   gradient.DrawAll(device, false);
 }
 
-void KvRenderSceneObjectToTexture::drawObjects(CDevice& device, bool transparentPass) {
+bool KvRenderSceneObjectToTexture::drawObjects(CDevice& device, bool transparentPass) {
+  bool isComplete = true;
   for (KvSceneObject* const object : objects_) {
     KvSceneGraph* const graph = object->GetSceneGraph();
     if (!graph || !object->IsVisible() || !isSceneObjectEnabled(*object)) continue;
     if (!transparentPass && object->GetForceInit()) object->Init(device);
+    if (object->GetForceInit()) isComplete = false;
 
     graph->PushWorldMatrix(object->GetFather() ? object->GetFather()->GetWorldXform() : CbMatrix4Rf{});
     const auto pop = qScopeGuard([graph] { graph->PopMatrix(); });
     drawSceneObject(device, *object, transparentPass);
   }
   onRender(device, transparentPass);
+  return isComplete;
 }
 
 void KvRenderSceneObjectToTexture::drawSceneObject(CDevice& device, KvSceneObject& object, bool transparentPass) {

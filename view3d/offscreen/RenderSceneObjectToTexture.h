@@ -103,8 +103,9 @@ class KvRenderSceneObjectToTexture : public KvSceneObject {
   bool prepareTargets(Graphics::CDevice& device);
   void preProcess(CChanges& changes);
   void prepareObject(KvSceneObject& object, CChanges& changes, bool makeVisible) const;
-  void render(Graphics::CDevice& device, CChanges& changes);
-  void drawObjects(Graphics::CDevice& device, bool transparentPass);
+  /// Both return false when an object is missing from the picture, as it is while a worker holds its data.
+  bool render(Graphics::CDevice& device, CChanges& changes);
+  bool drawObjects(Graphics::CDevice& device, bool transparentPass);
   void drawGradient(Graphics::CDevice& device);
   void drawControls(Graphics::CDevice& device, CChanges& changes);
 

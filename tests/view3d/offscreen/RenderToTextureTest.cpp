@@ -5,10 +5,13 @@
 #include <numbers>
 
 #include "foundation/graphics/Resources.h"
+#include "tests/support/GuiApplication.h"
+#include "tests/support/Threads.h"
 #include "tests/view3d/Placed.h"
 #include "tests/view3d/offscreen/Shapes.h"
 #include "view3d/csg/CSGProduct.h"
 #include "view3d/markers/BackgroundTextureObject.h"
+#include "view3d/markers/LabelObject.h"
 #include "view3d/offscreen/RenderSceneObjectToTexture.h"
 #include "view3d/offscreen/SceneGraphZoomObject.h"
 #include "view3d/render/TransparencyManager.h"
@@ -151,6 +154,27 @@ TEST_F(RenderToTextureTest, OverridesVisibilityAndTransparency) {
   EXPECT_EQ(CountInTexture(c_sky), c_textureSize.width() * c_textureSize.height() - whole);
   renderer.SetIgnoreTransparency(true);
   EXPECT_EQ(CountInTexture(c_red), whole);
+
+  scene.object.GetCurrentMaterial().SetProperty(0, nullptr);
+  const auto& shared = scene.GetSceneGraph().GetDefaultProperty(KvSceneObject::eOS_Normal);
+  const QImage opaque = DrawTexture();
+  shared->SetOpacity(0.5f);
+  EXPECT_TRUE(DrawTexture() == opaque) << "translucent through the scene's default property";
+  EXPECT_EQ(shared->GetOpacity(), 0.5f);
+}
+
+TEST_F(RenderToTextureTest, StaysDueWhileAWorkerHoldsTheData) {
+  const auto manager = std::make_shared<KvDataManager>();
+  auto& model = scene.father.AppendItem(std::make_unique<KvTriangulationObject>(
+      std::make_shared<KvNode>("", manager, std::make_shared<Geometry::CTriangulation>(MakeLetterF()))));
+  model.GetCurrentMaterial().SetProperty(0, MakeUnlitProperty(KvColorRGBA::c_BLUE));
+  objects = {&model};
+  {
+    const CLockedElsewhere worker(*manager);
+    scene.Draw();
+  }
+  scene.Draw();
+  EXPECT_GT(CountPixels(texture.GetTexels(), KvColorRGBA::c_BLUE), 300);
 }
 
 TEST_F(RenderToTextureTest, ACSGProductKeepsItsHole) {
@@ -213,7 +237,7 @@ TEST(ZoomObject, EnlargesWhatIsAtTheMidPosition) {
     camera.SetMode(projection, KvCamera::EViewMode::Keep);
     camera.SetViewParams({0, 700, 0}, {0, 0, 0}, {0, 0, 1});
     camera.SetProjParams(0.4f, 10, 2000);
-    camera.SetScaling(1);
+    camera.SetScaling(0.9f);
     const QPoint mid(260, 200);
     const RayCheck::SRay ray = RayCheck::ViewOf(camera).GetRay(mid);
     const float radius = 6, distance = 700;
@@ -236,11 +260,50 @@ TEST(ZoomObject, EnlargesWhatIsAtTheMidPosition) {
     const auto [centre, diameter] = MeasureMark(scene.Draw(), target);
     EXPECT_LT((centre - QPointF(100, 75)).manhattanLength(), 1);
     // The rectangle is half as large as the window.
-    const double expected = camera.IsPerspective() ? 150 * radius / distance / std::tan(0.4 / 20) : radius / 0.1;
+    const double expected = camera.IsPerspective() ? 150 * radius / distance / std::tan(0.4 / 20) : radius / 0.09;
     EXPECT_NEAR(diameter, expected, 0.03 * expected);
 
     zoom.SetMidPosition({-1, -1});
     EXPECT_LT((MeasureMark(scene.Draw(), target).first - QPointF(mid) / 2).manhattanLength(), 1);
+  }
+}
+
+/// Looks along -y at the origin, with a magnifier over the top left quarter of the window.
+struct CMagnifiedScene : CTestScene {
+  explicit CMagnifiedScene(KvCamera::EProjectionMode projection) : CTestScene({400, 300}) {
+    EnsureGuiApplication();
+    camera->GetCamera().SetMode(projection, KvCamera::EViewMode::Keep);
+    camera->GetCamera().LookAt(KvBoundingSphere({}, 10), 0);
+    zoom.Init(GetSceneGraph());
+    zoom.SetRenderCrosshair(false);
+    zoom.SetTargetRect({.left = 0, .right = 200, .top = 0, .bottom = 150});
+  }
+
+  KvSceneGraphZoomObject& zoom = GetSceneGraph().AppendViewItem(std::make_unique<KvSceneGraphZoomObject>(*this));
+};
+
+TEST(ZoomObject, ShowsTranslucentObjectsInTheColorOfTheWindow) {
+  CMagnifiedScene scene(KvCamera::EProjectionMode::Perspective);
+  scene.SetBackgroundColor(KvColorRGBA::c_GOLD);
+  const auto addSquare = [&](float y, KvColorRGBA color) {
+    scene.AddUnlit({{{-3, y, -3}, {3, y, -3}, {3, y, 3}, {-3, y, 3}}, {{0, 1, 2}, {0, 2, 3}}}, color);
+    const QImage picture = scene.Draw();
+    EXPECT_EQ(CountPixels(picture.copy(100, 75, 1, 1), {picture.pixel(220, 170)}), 1)
+        << std::hex << picture.pixel(100, 75) << " for " << picture.pixel(220, 170);
+  };
+  addSquare(0, {0x80FF0000});
+  addSquare(1, {0x4C0000FF});
+}
+
+TEST(ZoomObject, ShowsALabelAtItsPlace) {
+  for (const auto projection : c_projections) {
+    CMagnifiedScene scene(projection);
+    auto& label = scene.GetSceneGraph().AppendItem(std::make_unique<KvLabelObject>());
+    label.SetLabels({{0, 0, 0}}, {"F"});
+    const QImage picture = scene.Draw();
+    const QImage inWindow = picture.copy(200, 150, 16, 16), magnified = picture.copy(100, 75, 16, 16);
+    EXPECT_LT(CountPixels(inWindow, KvColorRGBA::c_WHITE), 16 * 16);
+    EXPECT_TRUE(magnified == inWindow);
   }
 }
 
