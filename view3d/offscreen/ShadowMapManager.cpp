@@ -109,6 +109,7 @@ void KvShadowMapManager::placeItems() {
   KvSceneGraph& graph = scene_->GetSceneGraph();
   KvGroupObject& objects = graph.GetSceneObjects();
   property_->SetIntensity(intensity_);
+  ground_->MoveToListTail();  // it needs the camera of this frame, and writes no depth to keep a background off
   const KvBoundingSphere sphere = objects.GetWorldBoundingSphere();
   ground_->SetVisible(sphere.IsValid());
   if (!sphere.IsValid()) return;

@@ -11,6 +11,7 @@
 #include "foundation/math/RandomNumberGenerator.h"
 #include "view3d/lines/LineObject.h"
 #include "view3d/offscreen/OffscreenPass.h"
+#include "view3d/scenegraph/InverseOrIdentity.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
 using namespace Graphics;
@@ -91,6 +92,12 @@ int32_t KvShadowMapObjectBase::Release() {
 
 // The light's camera
 
+/// The device may not have been given the camera of this frame yet.
+CbMatrix4Rf KvShadowMapObjectBase::getSceneView(const CDevice& device) const {
+  const KvCameraObject* const camera = GetSceneGraph()->GetActiveCameraObject();
+  return camera ? camera->GetCamera().GetViewMatrix() : device.GetTransform(ETransform::View);
+}
+
 CbVector3f KvShadowMapObjectBase::getLightDirection(const CDevice& device) const {
   const KvLight& light = light_->GetLight();
   const CbVector3f& direction = light.GetDirection();
@@ -98,11 +105,11 @@ CbVector3f KvShadowMapObjectBase::getLightDirection(const CDevice& device) const
   if (!light.IsCameraLight() || light.GetType() != KvLight::ELightType::Directional) {
     return toWorld.TransformDirection(direction).GetNormalized();
   }
-  // Here x and y have changed places: (-1, 0, 0) is the camera's down. The device may not have been given the camera of
-  // this frame yet.
-  const KvCameraObject* const camera = GetSceneGraph()->GetActiveCameraObject();
-  const CbMatrix4Rf view = camera ? camera->GetCamera().GetViewMatrix() : device.GetTransform(ETransform::View);
-  return view.GetTransposed().TransformDirection({direction.y, direction.x, direction.z}).GetNormalized();
+  // Here x and y have changed places: (-1, 0, 0) is the camera's down.
+  return getSceneView(device)
+      .GetTransposed()
+      .TransformDirection({direction.y, direction.x, direction.z})
+      .GetNormalized();
 }
 
 KvCamera KvShadowMapObjectBase::computeCamera(const CDevice& device) const {
@@ -133,6 +140,7 @@ KvCamera KvShadowMapObjectBase::computeCamera(const CDevice& device) const {
 int32_t KvShadowMapObjectBase::Draw(CDevice& device, bool transparentPass) {
   if (transparentPass || !depths_ || !light_ || !GetSceneGraph()) return 0;
   const KvCamera camera = computeCamera(device);
+  const CbMatrix4Rf sceneView = getSceneView(device);
   lightView_ = camera.GetViewMatrix();
   lightProjection_ = camera.GetProjMatrix();
 
@@ -142,6 +150,9 @@ int32_t KvShadowMapObjectBase::Draw(CDevice& device, bool transparentPass) {
   KvOffscreenPass pass(device, *GetSceneGraph(), camera);
   pass.Begin(getColorTarget(), *depths_, {1, 1, 1, 1});
   pass.ActivateCamera();
+  // Clip planes in view space mean the scene's view. So that stays, and the projection leads from it to the light's.
+  device.SetTransform(ETransform::View, sceneView);
+  device.SetTransform(ETransform::Projection, GetInverseOrIdentity(sceneView) * GetLightViewProjectionMatrix());
   renderShadowMap(device, pass);
   return 0;
 }

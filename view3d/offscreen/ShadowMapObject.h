@@ -57,6 +57,7 @@ class KvShadowMapObjectBase : public KvSceneObject {
 
  private:
   void renderAll(Graphics::CDevice& device, KvOffscreenPass& pass, const KvSceneObjectList& objects);
+  CbMatrix4Rf getSceneView(const Graphics::CDevice& device) const;
   CbVector3f getLightDirection(const Graphics::CDevice& device) const;
 
   uint32_t width_, height_;

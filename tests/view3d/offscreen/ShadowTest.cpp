@@ -7,8 +7,10 @@
 #include "tests/view3d/Placed.h"
 #include "tests/view3d/offscreen/Shapes.h"
 #include "view3d/markers/BillboardObject.h"
+#include "view3d/objects/GradientObject.h"
 #include "view3d/offscreen/ShadowMapManager.h"
 #include "view3d/offscreen/ShadowMapObject.h"
+#include "view3d/scenegraph/ClipPlaneObject.h"
 
 namespace {
 
@@ -152,6 +154,39 @@ TEST_F(ShadowTest, AreCastByAllVisibleAttributes) {
   scene.object.SetVisible(2, true);
   scene.father.SetVisible(false);
   EXPECT_EQ(GetDarkestGrey(), 255);
+}
+
+TEST_F(ShadowTest, StayWhenViewItemsComeLater) {
+  shadows.SetEnabled(true);
+  const QImage with = scene.Draw();
+  auto& gradient = scene.AddToView<KvGradientObject>();
+  gradient.SetColorTop(KvColorRGBA::c_WHITE);
+  gradient.SetColorBottom(KvColorRGBA::c_WHITE);
+  EXPECT_TRUE(scene.Draw() == with);
+
+  scene.camera->MoveToListTail();
+  scene.LookFrom({-2, 1, 0.3f});
+  StepBack(scene);
+  const QImage first = scene.Draw();
+  EXPECT_FALSE(scene.IsRenderingInitiated());
+  EXPECT_TRUE(scene.Draw() == first);
+}
+
+TEST_F(ShadowTest, FollowAClipPlaneInTheSpaceOfTheWindowsCamera) {
+  shadows.SetEnabled(true);
+  const CbMatrix4Rf view = scene.camera->GetCamera().GetViewMatrix();
+  auto& plane = scene.AddToView<KvClipPlaneObject>();
+  scene.object.GetClipPlaneAttributes().AddClipPlane(plane);
+  scene.object.GetClipPlaneAttributes().SetClipOffset(4);
+  for (const EMethod method : {EMethod::Classic, EMethod::Variance}) {
+    shadows.SetShadowMapMethod(method);
+    plane.SetPlane(KvPlane({1, 0, 0}, 0.0f));
+    plane.SetWorldSpace(false);
+    const QImage picture = scene.Draw();
+    plane.SetPlane(plane.GetPlane(view, true));
+    plane.SetWorldSpace(true);
+    EXPECT_TRUE(RayCheck::Matches(picture, scene.Draw())) << int(method);
+  }
 }
 
 TEST_F(ShadowTest, ASecondLightDarkensTheFloorAgain) {
