@@ -6,6 +6,7 @@
 
 #include "foundation/base/StreamBinary.h"
 #include "view3d/csg/ClipPatchObject.h"
+#include "view3d/objects/GlyphObject.h"
 #include "view3d/scenegraph/PickInfo.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
@@ -24,6 +25,22 @@ bool IsWanted(const KvPickInfo& hit, const SPickOptions& options) {
          (object.IsPickable() && object.IsPickable(hit.GetAttribute()) && object.GetPickability() != otherSide);
 }
 
+/// Takes from one member's hits those where the ray crosses its surface. A ray through an edge or a corner hits all the
+/// triangles there: that is one crossing, or none when they face both ways and the ray only touches the member.
+void AppendCrossings(KvPickInfoList hits, KvPickInfoList& crossings) {
+  constexpr float c_samePlace = 1e-5f;  // of the distance
+  hits.Sort();
+  for (auto first = hits.begin(); first != hits.end();) {
+    const float limit = (*first)->GetDistance() * (1 + c_samePlace);
+    const bool isFrontFace = (*first)->IsFrontFace();
+    const auto end = std::find_if(first + 1, hits.end(), [&](const auto& hit) { return hit->GetDistance() > limit; });
+    if (std::all_of(first, end, [&](const auto& hit) { return hit->IsFrontFace() == isFrontFace; })) {
+      crossings.Append(std::move(*first));
+    }
+    first = end;
+  }
+}
+
 }  // namespace
 
 KvCSGProduct::KvCSGProduct() {
@@ -34,7 +51,7 @@ KvCSGProduct::KvCSGProduct() {
 // Members
 
 void KvCSGProduct::onMemberAdded(KvSceneObject& member) {
-  if (!member.IsKindOf(KvTriangulationObject::RTTI)) return;
+  if (!member.IsKindOf(KvTriangulationObject::RTTI) || member.IsKindOf(KvGlyphObject::RTTI)) return;
   states_[&member] = ECSGState::Uncomplemented;
   applyObjectListChanges();
 }
@@ -93,6 +110,16 @@ void KvCSGProduct::applyObjectListChanges() {
   }
 }
 
+void KvCSGProduct::takeBackShownMembers() {
+  const auto isListed = [&](const KvSceneObject& member, bool complemented) {
+    return effect_.IsAdded(member, complemented) || effect_.IsAuxiliaryAdded(member, complemented);
+  };
+  const bool isAnyMissing = std::ranges::any_of(GetObjectList(), [&](KvSceneObject* member) {
+    return member->IsVisible() && asSolid(member) && !isListed(*member, false) && !isListed(*member, true);
+  });
+  if (isAnyMissing) applyObjectListChanges();
+}
+
 // Drawing
 
 int32_t KvCSGProduct::Init(Graphics::CDevice& device) {
@@ -102,6 +129,7 @@ int32_t KvCSGProduct::Init(Graphics::CDevice& device) {
 
 int32_t KvCSGProduct::Draw(Graphics::CDevice& device, bool transparentPass) {
   if (!isEnabled_) return KvGroupObject::Draw(device, transparentPass);
+  takeBackShownMembers();
   effect_.SetTranparentPass(transparentPass);
   effect_.DrawShader(device, nullptr, 0, nullptr);
   int32_t status = 0;
@@ -137,6 +165,11 @@ bool KvCSGProduct::pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList
 /// those whose own hits the caller does not want.
 void KvCSGProduct::pickSolid(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits,
                              const SPickOptions& options) {
+  takeBackShownMembers();
+  bool isInvisible = true, isOpaque = true;
+  effect_.CheckVisibilityAndOpacityOfCSGProduct(isInvisible, isOpaque, true);
+  if (isInvisible && !options.ignoreVisibility) return;
+
   KvPickInfoList crossings;
   uint32_t uncomplementedCount = 0;
   for (KvSceneObject* const member : GetObjectList()) {
@@ -144,7 +177,9 @@ void KvCSGProduct::pickSolid(const KvRay& ray, const KvCamera& camera, KvPickInf
     const bool cutsUnseen = effect_.IsAutoAdjustVisibilityOfComplementedObjectsSet() && effect_.IsAdded(*member, true);
     const bool ignoresVisibility = options.ignoreVisibility || (!member->IsVisible() && cutsUnseen);
     if (!member->IsVisible() && !ignoresVisibility) continue;
-    member->pick(ray, camera, crossings, {.ignorePickability = true, .ignoreVisibility = ignoresVisibility});
+    KvPickInfoList own;
+    member->pick(ray, camera, own, {.ignorePickability = true, .ignoreVisibility = ignoresVisibility});
+    AppendCrossings(std::move(own), crossings);
     // A patch and the object that it closes are one solid.
     const KvSceneObject* const clipped = KvClipPatchObject::FindClippedObject(*member);
     const bool closesMember = clipped && GetCSGState(*clipped) == ECSGState::Uncomplemented;

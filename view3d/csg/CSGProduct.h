@@ -6,11 +6,11 @@
 #include "view3d/scenegraph/GroupObject.h"
 
 /// A group whose triangulation objects are combined into one solid: what is drawn and picked lies inside the
-/// uncomplemented members and outside the complemented ones. Other members are those of a plain group, and so are all
-/// until EnableCSG. KvEffectPhongCSG says what the members must be like.
+/// uncomplemented members and outside the complemented ones. Glyph objects and all other members are those of a plain
+/// group, and so are all until EnableCSG. KvEffectPhongCSG says what the members must be like.
 ///
 /// The effect's lists follow when members come or go, with SetComplemented, and at the initialisation that Update asks
-/// for. SetCSGState, and showing a member that was invisible then, count from the next of these.
+/// for. SetCSGState may count only from the next of these; showing and hiding a member count at once.
 class KvCSGProduct : public KvGroupObject {
  public:
   enum class ECSGState : uint32_t {
@@ -59,6 +59,8 @@ class KvCSGProduct : public KvGroupObject {
  private:
   /// Null for members that are no part of the product.
   KvTriangulationObject* asSolid(KvSceneObject* member) const;
+  /// The effect's lists leave out the members that were invisible when they were made.
+  void takeBackShownMembers();
   void pickSolid(const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits, const SPickOptions& options);
 
   KvEffectPhongCSG effect_;

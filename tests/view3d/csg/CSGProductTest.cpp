@@ -9,6 +9,7 @@
 #include "tests/support/Meshes.h"
 #include "tests/support/Stored.h"
 #include "tests/view3d/Placed.h"
+#include "view3d/objects/GlyphObject.h"
 #include "view3d/render/TransparencyManager.h"
 #include "view3d/scenegraph/PickInfo.h"
 
@@ -240,6 +241,66 @@ TEST(CSGProduct, FollowsItsMembersInTheFirstPicture) {
   EXPECT_TRUE(solids.Matches()) << "resized";
   solids.GetSceneGraph().Release();
   EXPECT_TRUE(solids.Matches()) << "released";
+}
+
+TEST(CSGProduct, TakesAMemberBackThatIsShownAgain) {
+  for (const size_t body : {0, 1}) {
+    CSolids solids;
+    BoxLessSphere(solids);
+    EXPECT_TRUE(solids.Matches());
+    solids.bodies[body].object->SetVisible(false);
+    solids.bodies[1 - body].object->Update();
+    solids.Draw();
+    solids.bodies[body].object->SetVisible(true);
+    EXPECT_TRUE(solids.Matches()) << body;
+    EXPECT_EQ(solids.CountWrongPicks(), 0) << body;
+  }
+}
+
+TEST(CSGProduct, IsNeitherDrawnNorPickedWhileItsSolidIsHidden) {
+  CSolids solids;
+  BoxLessSphere(solids);
+  EXPECT_TRUE(solids.Matches());
+  solids.bodies[0].object->SetVisible(false);
+  solids.ignoredBody = 0;
+  EXPECT_TRUE(solids.Matches());
+  EXPECT_EQ(solids.CountWrongPicks(), 0);
+}
+
+TEST(CSGProduct, HasGlyphsAsPlainMembers) {
+  CSolids solids;
+  BoxLessSphere(solids);
+  EXPECT_TRUE(solids.Matches());
+  auto& glyphs = solids.product->AppendItem(std::make_unique<KvGlyphObject>(Geometry::EPrimitiveType::Sphere));
+  glyphs.AddGlyphInstance(CbMatrix4Rf::CreateTranslation({20, 0, 0}));
+  EXPECT_EQ(solids.product->GetCSGState(glyphs), KvCSGProduct::ECSGState::Plain);
+  EXPECT_TRUE(solids.Matches());
+}
+
+// Seen straight from above, many rays run exactly through edges between triangles.
+TEST(CSGProduct, CountsACrossingOnAnEdgeOnce) {
+  for (const auto projection : c_projections) {
+    CTestScene scene({240, 200});
+    auto& product = scene.GetSceneGraph().AppendItem(std::make_unique<KvCSGProduct>());
+    product.EnableCSG(true);
+    scene.AddUnlit(TestMeshes::MakeBox({-1, -1, -1}, {1, 1, 1}), c_colors[0]).MoveTo(product);
+    KvTriangulationObject& bore = scene.AddUnlit(Bar(1), c_colors[0]);
+    bore.MoveTo(product);
+    product.SetComplemented(bore, true);
+    scene.camera->GetCamera().SetMode(projection, KvCamera::EViewMode::Keep);
+    scene.LookFrom({0, 0, 1});
+    const QImage picture = scene.Draw();
+    int wrong = 0;
+    for (int y = 1; y < picture.height(); ++y) {
+      for (int x = 1; x < picture.width(); ++x) {
+        const int covered = CountPixels(picture.copy(x - 1, y - 1, 2, 2), c_colors[0]);  // around the ray
+        KvPickInfoList hits;
+        const bool isHit = scene.GetSceneGraph().PickSceneObject(QPoint(x, y), scene.camera->GetCamera(), hits);
+        wrong += covered == (isHit ? 0 : 4);
+      }
+    }
+    EXPECT_EQ(wrong, 0) << int(projection);
+  }
 }
 
 TEST(CSGProduct, IsAPlainGroupUntilItIsEnabled) {
