@@ -6,6 +6,7 @@
 #include <iterator>
 #include <optional>
 #include <span>
+#include <utility>
 
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/Effect.h"
@@ -13,6 +14,7 @@
 #include "foundation/shapes/MeshAlgorithms.h"
 #include "view3d/objects/TriangulationObject.h"
 #include "view3d/render/EffectTransparency.h"
+#include "view3d/render/Material.h"
 #include "view3d/render/RenderStates.h"
 #include "view3d/render/ShaderProperty.h"
 #include "view3d/render/TransparencyManager.h"
@@ -56,6 +58,21 @@ bool IsBehindAll(KvSceneObject& object, const CbMatrix4Rf& toPlanes, std::span<c
            return AreBehind(mesh->GetPositions(), toPlanes, plane);
          });
 }
+
+/// The property of marks. They have one colour, but are as translucent as the vertex colours that they replace.
+class CMarkProperty : public KvPropertyPhong {
+ public:
+  CMarkProperty(const KvPropertyPhong& own, bool hasVertexAlpha)
+      : KvPropertyPhong(own), hasVertexAlpha_(hasVertexAlpha) {
+    SetDiffuseMaterialSource(eDMS_Material);
+    SetEmissiveMaterialSource(eEMS_Material);
+  }
+
+  bool UsesVertexColorAlpha() const override { return hasVertexAlpha_; }
+
+ private:
+  bool hasVertexAlpha_;
+};
 
 }  // namespace
 
@@ -119,7 +136,8 @@ void KvEffectPhongPenetration::DrawShader(Graphics::CDevice& device, KvSceneObje
                                           KvShaderProperty* property, KvShaderProperty* ownProperty) {
   if (!object || !prepare(device)) return;
   auto* const phong = dynamic_cast<KvPropertyPhong*>(ownProperty);
-  if (penetrating_.empty() || !phong || (ignoreTransparent_ && !phong->IsOpaque())) {
+  const bool isOpaque = phong && KvMaterial::IsDrawnOpaque(*phong, *object);
+  if (penetrating_.empty() || !phong || (ignoreTransparent_ && !isOpaque)) {
     drawNormal(device, object, attribute, property);
     return;
   }
@@ -141,8 +159,7 @@ void KvEffectPhongPenetration::DrawShader(Graphics::CDevice& device, KvSceneObje
   // The steps below need a stencil and the object's depths. Of a renderer's passes only those of a single layer have
   // both, and the plain pass for what is drawn opaque.
   if (KvEffectTransparency* const renderer = GetSceneGraph()->GetTransparencyManager()->GetTransparencyEffect();
-      renderer && renderer->IsDrawing() && !(renderer->IsPlainPass() && phong->IsOpaque()) &&
-      !renderer->RequestLayerStencil()) {
+      renderer && renderer->IsDrawing() && !(renderer->IsPlainPass() && isOpaque) && !renderer->RequestLayerStencil()) {
     return draw(false);
   }
 
@@ -183,9 +200,11 @@ void KvEffectPhongPenetration::DrawShader(Graphics::CDevice& device, KvSceneObje
     drawPenetratingObjects(device);
   }
 
-  // Draw the inner parts again, at the same depth.
+  // Draw the inner parts again, at the same depth. A CSG product asks for equal depths, to show only its own surface.
   depthStencil.SetStencilWriteMask(0);
-  depthStencil.SetDepthFunc(EComparisonFunction::LessEqual);
+  if (depthStencil.depthFunction != EComparisonFunction::Equal) {
+    depthStencil.SetDepthFunc(EComparisonFunction::LessEqual);
+  }
   const Graphics::SStencilFace equal{.function = EComparisonFunction::Equal};
   depthStencil.SetFrontFace(equal);
   depthStencil.SetBackFace(equal);
@@ -204,12 +223,16 @@ void KvEffectPhongPenetration::drawNormal(Graphics::CDevice& device, KvSceneObje
 
 void KvEffectPhongPenetration::drawMarked(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
                                           const KvPropertyPhong& property) {
-  KvPropertyPhong marked = property;  // a copy: other objects share the property
+  CMarkProperty marked(property, property.UsesVertexColorAlpha() && object->HasVertexColors());
   marked.SetColorDiffuse(color_);
   marked.SetColorEmissive(emissive_);
-  marked.SetDiffuseMaterialSource(KvPropertyPhong::eDMS_Material);
-  marked.SetEmissiveMaterialSource(KvPropertyPhong::eEMS_Material);
   KvEffectPhong::DrawShader(device, object, attribute, &marked);
+}
+
+std::string KvEffectPhongPenetration::getTechniqueName(const KvSceneObject& object,
+                                                       const KvShaderProperty* property) const {
+  const auto* const mark = dynamic_cast<const CMarkProperty*>(property);
+  return mark && mark->UsesVertexColorAlpha() ? "PhongVertexAlpha" : KvEffectPhong::getTechniqueName(object, property);
 }
 
 void KvEffectPhongPenetration::drawPenetratingObjects(Graphics::CDevice& device) {
@@ -222,8 +245,15 @@ void KvEffectPhongPenetration::drawPenetratingObjects(Graphics::CDevice& device)
   });
   graph.SetClippingAllowed(false);
   KvPropertyPhong property;
+  const Graphics::CDepthStencilStateDesc counting = device.GetDepthStencil();
   for (const SVolume& volume : penetrating_) {
-    device.SetTransform(ETransform::World, volume.object->GetWorldXform());
+    const CbMatrix4Rf place = volume.object->GetWorldXform();
+    device.SetTransform(ETransform::World, place);
+    // The outer faces of a mirrored volume are its back faces.
+    Graphics::CDepthStencilStateDesc state = counting;
+    if (place.GetDeterminant() < 0) std::swap(state.front, state.back);
+    device.SetDepthStencil(state, 0);
+    setLightSources(device, *volume.object);  // no colour is written, but the program reads the block
     SetTechnique("Phong");
     if (volume.attributes.empty()) KvEffect::DrawShader(device, volume.object, &property);
     for (const uint32_t id : volume.attributes) KvEffect::DrawShader(device, volume.object, id, &property);

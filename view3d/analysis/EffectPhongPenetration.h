@@ -73,6 +73,7 @@ class KvEffectPhongPenetration : public KvEffectPhong {
 
   virtual void enableRenderStates(Graphics::CDevice& device, KvRenderStates& states, uint32_t stencilReference,
                                   EStep step);
+  std::string getTechniqueName(const KvSceneObject& object, const KvShaderProperty* property) const override;
 
  private:
   struct SVolume {

@@ -12,7 +12,11 @@ vec4 getBaseColor(vec3 normal, vec4 vertexColor) {
   return vec4(vertexColor.rgb, materialDiffuse.a * vertexColor.a);
 #else
   float viewZ = dot(normal, matWorldViewIT[2].xyz);  // negative towards the eye
-  return vec4(viewZ < 0.0 ? materialDiffuse.rgb : materialDiffuseBackFace, materialDiffuse.a);
+  vec4 base = vec4(viewZ < 0.0 ? materialDiffuse.rgb : materialDiffuseBackFace, materialDiffuse.a);
+#ifdef VertexAlpha
+  base.a *= vertexColor.a;
+#endif
+  return base;
 #endif
 }
 

@@ -8,6 +8,7 @@
 #include "tests/support/RayCheck.h"
 #include "tests/view3d/Scenes.h"
 #include "view3d/analysis/EffectPhongPenetration.h"
+#include "view3d/csg/CSGProduct.h"
 #include "view3d/render/TransparencyManager.h"
 
 namespace {
@@ -61,9 +62,12 @@ TEST_F(PhongPenetrationTest, MarksWhatItsModeSays) {
       SCOPED_TRACE(testing::Message() << c.name << " mode " << int(c.mode) << (byPixels ? " by pixels" : ""));
       volume.SetTranslation({c.volumeX, 0, 0});
       effect.SetPenetrationMode(c.mode);
-      const QImage picture = scene.Draw();
-      EXPECT_EQ(GetLook(picture, 35), c.left);
-      EXPECT_EQ(GetLook(picture, 45), c.right);
+      for (const float mirror : {1.0f, -1.0f}) {
+        volume.GetTransformation().SetScaling({1, mirror, 1});
+        const QImage picture = scene.Draw();
+        EXPECT_EQ(GetLook(picture, 35), c.left) << mirror;
+        EXPECT_EQ(GetLook(picture, 45), c.right) << mirror;
+      }
     }
   }
 }
@@ -122,6 +126,41 @@ TEST_F(PhongPenetrationTest, PeelingMarksEachLayerOfATranslucentObjectByItself) 
     effect.SetIgnorePenetrationTransparentMode(false);
     EXPECT_TRUE(RayCheck::Matches(scene.Draw(), world.Paint(view, shade), {.step = 3})) << int(renderer);
   }
+}
+
+TEST_F(PhongPenetrationTest, TranslucentVertexColorsAreMarkedLikeATranslucentMaterial) {
+  constexpr KvColorRGBA c_translucentGold{0x80FFD700};
+  auto& property = static_cast<KvPropertyPhong&>(*ball.GetCurrentMaterial().GetProperty(0));
+  std::ranges::fill(ball.GetData()->GetOrCreate(Geometry::Attributes::Color), c_translucentGold);
+  for (const ERenderer renderer : {ERenderer::None, ERenderer::WeightedAverage, ERenderer::DepthPeelingMRT,
+                                   ERenderer::DepthPeelingSRT, ERenderer::LinkedLists}) {
+    Use(renderer);
+    for (const auto& [mode, volumeX] : {std::pair{EMode::Inside, -3.0f}, {EMode::Outside, -3}, {EMode::Inside, 0}}) {
+      effect.SetPenetrationMode(mode);
+      volume.SetTranslation({volumeX, 0, 0});
+      property.SetDiffuseMaterialSource(KvPropertyPhong::eDMS_VertexColor);
+      property.SetOpacity(c_translucentGold.GetFloats()[3]);
+      const QImage expected = scene.Draw();
+      property.SetDiffuseMaterialSource(KvPropertyPhong::eDMS_VertexColorAlpha);
+      property.SetOpacity(1);
+      EXPECT_TRUE(RayCheck::Matches(scene.Draw(), expected))
+          << "renderer " << int(renderer) << ", mode " << int(mode) << ", at " << volumeX;
+    }
+  }
+}
+
+TEST_F(PhongPenetrationTest, MarksOnlyWhatAProductKeepsOfASubtractedMember) {
+  auto& product = scene.GetSceneGraph().AppendItem(std::make_unique<KvCSGProduct>());
+  scene.Add(TestMeshes::MakeBox({-2, -2, -2}, {2, 2, 0}), KvColorRGBA::c_RED).MoveTo(product);
+  ball.MoveTo(product);
+  product.SetComplemented(ball, true);
+  product.EnableCSG(true);
+  // The dent is made of the ball's back faces. With a colour of their own they look the same when they are marked.
+  static_cast<KvPropertyPhong&>(*ball.GetCurrentMaterial().GetProperty(0)).SetColorDiffuseBackFace(KvColorRGBA::c_GOLD);
+  volume.SetTranslation({-9, 0, 0});
+  const QImage unmarked = scene.Draw();
+  volume.SetTranslation({-3, 0, 0});
+  EXPECT_TRUE(RayCheck::Matches(scene.Draw(), unmarked));
 }
 
 TEST_F(PhongPenetrationTest, AMeshIsInsideThoughItsBoxIsNot) {
