@@ -19,6 +19,10 @@ constexpr KvColorRGBA c_baseColor{0xFFFF7FFF};  // from which the colour fades i
 constexpr float c_glyphsPerEdge = 7;            // the smallest glyph is this part of the mean edge
 constexpr float c_depthShift = -0.000001f;      // in front of the same triangles of the object
 
+std::pair<uint32_t, uint32_t> GetCounts(const Geometry::CTriangulation& triangulation) {
+  return {triangulation.GetVertexCount(), triangulation.GetTriangleCount()};
+}
+
 }  // namespace
 
 KvRegionSelectionObject::KvRegionSelectionObject() { SetName("Selection group object"); }
@@ -55,8 +59,10 @@ void KvRegionSelectionObject::setTriangulationObject(KvTriangulationObject& obje
   vertices_ = std::make_shared<Geometry::CVertexRegion>(*triangulation);
   triangles_ = std::make_shared<Geometry::CTriangleRegion>(*triangulation);
   edgeLength_ = Geometry::ComputeMeanEdgeLength(*triangulation);
+  counts_ = GetCounts(*triangulation);
   SetTransformation(object.GetTransformation());
-  for (const EMessage message : {EMessage::Destroyed, EMessage::Selection, EMessage::Moved, EMessage::Visibility}) {
+  for (const EMessage message :
+       {EMessage::Destroyed, EMessage::Changed, EMessage::Selection, EMessage::Moved, EMessage::Visibility}) {
     Observe(object, message);
   }
 }
@@ -119,7 +125,9 @@ void KvRegionSelectionObject::SetRegions(const Geometry::CVertexRegion& vertices
 
 void KvRegionSelectionObject::updateRegions() {
   const auto triangulation = RequireAccess(object_ ? object_->GetScopedAccessRead() : nullptr);
+  counts_ = GetCounts(*triangulation);
   if (regionObject_) {
+    if (!object_->GetDataNode()) regionObject_->SetData(object_->GetData());
     regionObject_->SetOperator(createRegionOp());
     regionObject_->Update();
   }
@@ -134,7 +142,17 @@ void KvRegionSelectionObject::updateRegions() {
   NotifyObservers(EMessage::Regrouped, this);
 }
 
+void KvRegionSelectionObject::dropStaleRegions() {
+  const auto triangulation = object_ ? object_->GetScopedAccessRead(KvDataAccess::ELockingMethod::TryOnce) : nullptr;
+  if (!triangulation) return;
+  const bool isReplaced = regionObject_ && !object_->GetDataNode() && regionObject_->GetData() != object_->GetData();
+  if (isReplaced || counts_ != GetCounts(*triangulation)) {
+    SetRegions(Geometry::CVertexRegion(*triangulation), Geometry::CTriangleRegion(*triangulation));
+  }
+}
+
 void KvRegionSelectionObject::updateTriangleRegionVisualization(bool force) {
+  dropStaleRegions();
   if (!object_ || !object_->GetSceneGraph() || !GetSceneGraph() || !IsVisible() || !showsTriangles()) return;
   if (wasVisualized_ && !force) return;
   if (visualization_) std::exchange(visualization_, nullptr)->ReleaseTriangulationObject();
@@ -191,6 +209,11 @@ void KvRegionSelectionObject::Update() {
   KvGroupObject::Update();
 }
 
+int32_t KvRegionSelectionObject::Init(Graphics::CDevice& device) {
+  dropStaleRegions();
+  return KvGroupObject::Init(device);
+}
+
 // Visibility
 
 void KvRegionSelectionObject::setChildrenVisible(bool vertices, bool triangles) {
@@ -231,6 +254,8 @@ void KvRegionSelectionObject::Update(KvObservable& sender, EMessage message, voi
     onDestroyed(*source);
   } else if (message == EMessage::Visibility && !isChangingChildren_) {
     SetVisible(source->IsVisible());
+  } else if (message == EMessage::Changed && &sender == object_) {
+    dropStaleRegions();
   } else if (message == EMessage::Selection) {
     updateTriangleRegionVisualization(false);
   } else if (message == EMessage::Moved && &sender == object_) {

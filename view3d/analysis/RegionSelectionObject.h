@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <utility>
 
 #include "foundation/shapes/RegionTriangulation.h"
 #include "view3d/scenegraph/GroupObject.h"
@@ -16,7 +17,8 @@ class KvTriObjRegionOpBase;
 /// when that object or one of its own members is destroyed.
 ///
 /// It writes the attributes "triangleType" or "color" of the triangulation. Triangles are coloured only while both
-/// objects are in a scene graph: after appending it, call Update.
+/// objects are in a scene graph: after appending it, call Update. The regions become empty when the object gets another
+/// triangulation, or another number of vertices or triangles.
 class KvRegionSelectionObject : public KvGroupObject {
  public:
   enum EShowMode : uint32_t { eSM_Triangles = 0, eSM_Vertices = 1, eSM_TrianglesAndVertices = 2 };
@@ -52,6 +54,7 @@ class KvRegionSelectionObject : public KvGroupObject {
   /// Takes the colouring out of the triangulation, until the next change.
   virtual void HideTriangleVisualization();
 
+  int32_t Init(Graphics::CDevice& device) override;
   void SetVisible(bool visible) override;
   using KvGroupObject::SetVisible;
   void Update() override;
@@ -71,11 +74,13 @@ class KvRegionSelectionObject : public KvGroupObject {
   bool showsTriangles() const { return showMode_ == eSM_Triangles || showMode_ == eSM_TrianglesAndVertices; }
   bool showsVertices() const { return showMode_ == eSM_Vertices || showMode_ == eSM_TrianglesAndVertices; }
   void setChildrenVisible(bool vertices, bool triangles);
+  void dropStaleRegions();
   void onDestroyed(KvSceneObject& destroyed);
 
   KvTriangulationObject* object_ = nullptr;
   std::shared_ptr<Geometry::CVertexRegion> vertices_;
   std::shared_ptr<Geometry::CTriangleRegion> triangles_;
+  std::pair<uint32_t, uint32_t> counts_;  // of the vertices and the triangles, when the regions were set
   KvObservablePointerWeak<KvGlyphObject> glyphs_;
   KvObservablePointerWeak<KvTriangulationObjectRegion> regionObject_;
   std::unique_ptr<KvTriangleRegionVisOp> visualization_;

@@ -205,6 +205,48 @@ TEST(RegionSelection, FollowsItsObjectThroughModesAndMethods) {
   }
 }
 
+TEST(RegionSelection, ShowsNothingOnceItsMeshHasOtherTriangles) {
+  using Selection = KvRegionSelectionObject;
+  const std::pair<const char*, void (*)(CPlacedScene&)> changes[] = {
+      {"smaller",
+       [](CPlacedScene& scene) {
+         *scene.object.GetData() = TestMeshes::MakeGrid(5);
+         scene.object.Update();
+       }},
+      {"larger, and only the father is told",
+       [](CPlacedScene& scene) {
+         *scene.object.GetData() = TestMeshes::MakeGrid(11);
+         scene.father.Update();
+       }},
+      {"another", [](CPlacedScene& scene) {
+         scene.object.SetData(std::make_shared<CTriangulation>(TestMeshes::MakeGrid(5)));
+         scene.object.Update();
+       }}};
+  for (const auto& [name, change] : changes) {
+    for (const auto method : {Selection::eVM_VertexColor, Selection::eVM_TriangleType}) {
+      SCOPED_TRACE(testing::Message() << name << ", method " << method);
+      CPlacedScene scene(c_projections[0], TestMeshes::MakeGrid(10));
+      const auto getGrid = [&]() -> const CTriangulation& { return *scene.object.GetData(); };
+      auto& selection = scene.father.AppendItem(
+          std::make_unique<Selection>(scene.object, CVertexRegion(getGrid()), MakeSquare(getGrid(), 2, 7)));
+      selection.SetTriangleRegionVisMethod(method);
+      selection.SetColor(Color::c_BLUE);
+      scene.Draw();
+      change(scene);
+      EXPECT_TRUE(Shows(scene, CTriangleRegion(getGrid()), Color::c_BLUE));
+      scene.object.SetVisible(false);
+      scene.object.SetVisible(true);
+      scene.GetSceneGraph().Release();
+      EXPECT_TRUE(Shows(scene, CTriangleRegion(getGrid()), Color::c_BLUE));
+
+      selection.SetTriangleRegionVisMethod(Selection::eVM_TriangleType);
+      const CTriangleRegion region = MakeSquare(getGrid(), 1, 4);
+      selection.SetRegions(CVertexRegion(getGrid()), region);
+      EXPECT_TRUE(Shows(scene, region, Color::c_BLUE));
+    }
+  }
+}
+
 TEST(RegionSelection, GoesWithItsObjectOrAMember) {
   for (const int destroyed : {0, 1, 2}) {
     CTestScene scene;
