@@ -25,8 +25,7 @@ namespace {
 /// behind the ray's origin.
 struct SPassing {
   float parameter;
-  CbVector3f onSegment, onRay;
-  float pixelSize;  // in the world, there
+  CbVector3f onSegment;
   float pixelDistance;
 };
 
@@ -37,11 +36,17 @@ std::optional<SPassing> FindPassing(const KvRay& ray, const KvSegment& segment, 
   SPassing passing;
   passing.parameter = nearest.parameter;
   passing.onSegment = segment.GetCoordinates(nearest.parameter);
-  passing.onRay = ray.GetCoordinates(nearest.otherParameter);
-  const CbVector3f worldOnRay = world.TransformPoint(passing.onRay);
-  passing.pixelSize = camera.GetPixelSize(worldOnRay);
-  passing.pixelDistance = (worldOnRay - world.TransformPoint(passing.onSegment)).Length() / passing.pixelSize;
+  const CbVector3f onRay = world.TransformPoint(ray.GetCoordinates(nearest.otherParameter));
+  passing.pixelDistance = (onRay - world.TransformPoint(passing.onSegment)).Length() / camera.GetPixelSize(onRay);
   return passing;
+}
+
+/// How far from the ray a point appears on the screen, in pixels; FLT_MAX behind the ray's origin.
+float GetPixelDistance(const KvRay& ray, const CbVector3f& point, const KvCamera& camera, const CbMatrix4Rf& world) {
+  const KvRay worldRay = ray.Transform(world).GetNormalized();
+  const CbVector3f place = world.TransformPoint(point), way = place - worldRay.origin;
+  if (Dot(way, worldRay.direction) <= 0) return FLT_MAX;
+  return Cross(worldRay.direction, way).Length() / camera.GetPixelSize(place);
 }
 
 struct SEntry {
@@ -197,7 +202,11 @@ bool KvLineObject::pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList
   if (options.restriction && options.restriction != this) return false;
   const KvRay objectRay = BeginPick(ray);
   EndPick();
-  const CbMatrix4Rf world = GetWorldXform();
+  return pickLine(objectRay, camera, GetWorldXform(), hits);
+}
+
+bool KvLineObject::pickLine(const KvRay& objectRay, const KvCamera& camera, const CbMatrix4Rf& world,
+                            KvPickInfoList& hits) {
   if (!isNear(objectRay, camera, world)) return false;
 
   std::optional<SHit> best;
@@ -213,7 +222,7 @@ bool KvLineObject::pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList
     }
   });
   SHit end;
-  if (pickTestEnd(objectRay, world, end) && (!best || end.distance < best->distance)) best = end;
+  if (pickTestEnd(objectRay, camera, world, end) && (!best || end.distance < best->distance)) best = end;
   if (!best) return false;
 
   KvPickInfoPolyline& info = hits.Append(std::make_unique<KvPickInfoPolyline>());
@@ -234,8 +243,10 @@ bool KvLineObject::isNear(const KvRay& ray, const KvCamera& camera, const CbMatr
   const KvRay worldRay = ray.Transform(world).GetNormalized();
   // Pixels are largest at the far side.
   const CbVector3f farSide = sphere.GetCenter() + worldRay.direction * sphere.GetRadius();
-  const float tolerance = std::max(static_cast<float>(pickDeltaLine_) * camera.GetPixelSize(farSide),
-                                   KvBoundingSphere({}, getRadius()).Transform(world).GetRadius());
+  const float pixelSize = camera.GetPixelSize(farSide);
+  const float radius = rendererKind_ == eR_Tube ? KvBoundingSphere({}, getRadius()).Transform(world).GetRadius()
+                                                : getRadius() * pixelSize;
+  const float tolerance = std::max(static_cast<float>(pickDeltaLine_) * pixelSize, radius);
   const KvLine line{worldRay.origin, worldRay.direction};
   return (line.GetProjection(sphere.GetCenter()) - sphere.GetCenter()).Length() <= sphere.GetRadius() + tolerance;
 }
@@ -248,11 +259,11 @@ bool KvLineObject::pickTestLine(const KvRay& ray, const KvSegment& segment, cons
   hit.pixelDistance = passing->pixelDistance;
 
   // Near an end, as seen on the screen, it is that end.
-  const float toEnd = std::min(hit.parameter, 1 - hit.parameter);
-  const CbVector3f across = Cross(passing->onRay - passing->onSegment, ray.direction).GetNormalized();
-  const float endPixels = std::abs(toEnd * Dot(segment.vector, across)) / passing->pixelSize;
+  const float toStart = GetPixelDistance(ray, segment.origin, camera, world);
+  const float toEnd = GetPixelDistance(ray, segment.GetCoordinates(1), camera, world);
+  const float endPixels = std::min(toStart, toEnd);
   if (static_cast<float>(pickDeltaVertex_) > endPixels) {
-    hit.parameter = hit.parameter > 0.5f ? 1.0f : 0.0f;
+    hit.parameter = toEnd < toStart ? 1.0f : 0.0f;
     hit.pixelDistance = endPixels;
   }
   const CbVector3f point = world.TransformPoint(segment.GetCoordinates(hit.parameter));
@@ -282,11 +293,16 @@ bool KvLineObject::pickTestSegment(const KvRay& ray, const KvSegment& segment, c
   return true;
 }
 
-/// An open line ends in a ball.
-bool KvLineObject::pickTestEnd(const KvRay& ray, const CbMatrix4Rf& world, SHit& hit) const {
+/// An open tube ends in a ball, an open wide line in a disc whose radius counts in pixels.
+bool KvLineObject::pickTestEnd(const KvRay& ray, const KvCamera& camera, const CbMatrix4Rf& world, SHit& hit) const {
   if (polyline_.IsClosed() || polyline_.GetVertexCount() < 2) return false;
-  const KvSphere ball(polyline_.GetVertices().back().position, getRadius());
-  const SEntry entry = FindEntry(Intersect(ball, KvLine{ray.origin, ray.direction}), ray, world);
+  const CbVector3f& end = polyline_.GetVertices().back().position;
+  SEntry entry;
+  if (rendererKind_ == eR_Tube) {
+    entry = FindEntry(Intersect(KvSphere(end, getRadius()), KvLine{ray.origin, ray.direction}), ray, world);
+  } else if (GetPixelDistance(ray, end, camera, world) <= getRadius()) {
+    entry = {end, (world.TransformPoint(end) - world.TransformPoint(ray.origin)).Length()};
+  }
   hit = {.segment = polyline_.GetVertexCount() - 2, .parameter = 1, .distance = entry.distance, .pixelDistance = -1};
   return entry.distance < FLT_MAX;
 }

@@ -99,6 +99,8 @@ class KvLineObject : public KvSceneObject {
   /// What initPolylineData does with the polyline that it has found.
   static void copyPolyline(const KvPolyline3D& source, KvPolyline3D& polyline,
                            std::vector<KvPolylineVertex*>& sourceVertices);
+  /// What pick does with the ray in the line's own space; `world` leads from there to the space that the camera sees.
+  bool pickLine(const KvRay& objectRay, const KvCamera& camera, const CbMatrix4Rf& world, KvPickInfoList& hits);
   /// For settings that need the line to be made anew.
   template <class T>
   void set(T& member, T value) {
@@ -122,7 +124,7 @@ class KvLineObject : public KvSceneObject {
   bool pickTestTube(const KvRay& ray, const KvSegment& segment, const CbMatrix4Rf& world, SHit& hit) const;
   bool pickTestSegment(const KvRay& ray, const KvSegment& segment, const KvCamera& camera, const CbMatrix4Rf& world,
                        SHit& hit) const;
-  bool pickTestEnd(const KvRay& ray, const CbMatrix4Rf& world, SHit& hit) const;
+  bool pickTestEnd(const KvRay& ray, const KvCamera& camera, const CbMatrix4Rf& world, SHit& hit) const;
   float getRadius() const { return lineWidth_ * lineWidthMultiplier_; }
   /// The ends of the segment that a result names; null when it is no hit of this object.
   const KvPickInfoPolyline* checkPickInfo(const KvPickInfo& info, const KvPolylineVertex*& from,

@@ -103,7 +103,6 @@ TEST_F(LineObjectTest, FollowsItsPolyline) {
 
 TEST_F(LineObjectTest, IsPickedByPixels) {
   KvPolylineObject& line = Add(MakeLine({{-8, 0, 0}, {0, 0, 0}, {8, 0, 0}}));
-  line.SetLineWidth(0.1f);
   scene.Draw();
   const struct {
     float x, y;
@@ -116,6 +115,10 @@ TEST_F(LineObjectTest, IsPickedByPixels) {
                {4, -0.5f, 0, true, 1, 0.5f},     //
                {-0.5f, 0, 0, true, 0, 0.9375f},  // 4 pixels before a vertex
                {-0.5f, 0, 10, true, 0, 1},       // which takes it
+               {-4, 0, 10, true, 0, 0.5f},       // but not from 32 pixels
+               {6, 0, 0, true, 1, 0.75f},        // the round end has a radius of 3 pixels
+               {8.25f, 0, 0, true, 1, 1},        //
+               {8, 1, 0, false, 0, 0},           //
                {-9, 0, 0, false, 0, 0}};
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.x << ", " << c.y);
@@ -132,6 +135,16 @@ TEST_F(LineObjectTest, IsPickedByPixels) {
     EXPECT_TRUE(line.GetPickCoordinate(point, info));
     EXPECT_NEAR(point.x, c.segment == 0 ? -8 + 8 * c.parameter : 8 * c.parameter, 1e-3);
   }
+}
+
+TEST_F(LineObjectTest, SnapsByPixelsWhateverItsScaling) {
+  KvPolylineObject& line = Add(MakeLine({{-80, 0, 0}, {80, 0, 0}}));
+  line.SetScaling(0.1f);
+  line.SetPickDeltaVertex(10);
+  scene.Draw();
+  KvPickInfoList hits;
+  ASSERT_TRUE(Pick(-7.5f, 0.1f, hits));
+  EXPECT_EQ(dynamic_cast<const KvPickInfoPolyline&>(hits[0]).GetSegmentFTime(), 0);
 }
 
 TEST_F(LineObjectTest, IsNotPickedBehindTheEye) {
@@ -162,6 +175,17 @@ TEST_F(LineObjectTest, StaysOnTheScreen) {
   const QImage picture = scene.Draw();
   EXPECT_NE(picture.pixel(80, 50), picture.pixel(80, 40));
   EXPECT_EQ(picture.pixel(30, 50), picture.pixel(80, 40));
+  EXPECT_FALSE(scene.GetSceneGraph().GetSceneObjects().GetBoundingSphere().IsValid());
+
+  KvCamera& camera = scene.camera->GetCamera();
+  for (const auto projection : {KvCamera::EProjectionMode::Orthographic, KvCamera::EProjectionMode::Perspective}) {
+    camera.SetMode(projection, KvCamera::EViewMode::Keep);
+    KvPickInfoList hits;
+    EXPECT_FALSE(scene.GetSceneGraph().PickSceneObject(QPoint(100, 57), camera, hits));
+    ASSERT_TRUE(scene.GetSceneGraph().PickSceneObject(QPoint(100, 53), camera, hits));
+    EXPECT_NEAR(dynamic_cast<const KvPickInfoPolyline&>(hits[0]).GetSegmentFTime(), 0.75, 1e-3);
+    EXPECT_NEAR(hits[0].GetDistance(), camera.IsPerspective() ? 2 : 50.5, 0.05) << "at depth 0.5";
+  }
 }
 
 TEST_F(LineObjectTest, StoresItself) {
