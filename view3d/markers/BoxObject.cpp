@@ -33,17 +33,28 @@ void KvBoxObject::SetMinBoundingBox(const KvBoundingBox3D& box) {
   InvalidateBounds();
 }
 
-void KvBoxObject::ComputeBoundingBox() {
-  if (isMeasuring_) return;  // one of the objects is a group that holds this box
-  const QScopedValueRollback measuring(isMeasuring_, true);
+KvBoundingBox3D KvBoxObject::measure(KvSceneObject& object) const {
   const bool onlyVisible = mode_ == EBoundsMode::VisibleObjects;
+  if (&object == this || (onlyVisible && !object.IsVisible())) return {};
+  const auto* const group = dynamic_cast<const KvGroupObject*>(&object);
+  KvBoundingBox3D box;
+  if (group && IsChildOf(*group)) {
+    // Boxes that measured their own or each other's markers would grow with every picture.
+    for (KvSceneObject* const member : group->GetObjectList()) {
+      if (!member->IsKindOf(KvBoxObject::RTTI)) box.Extend(measure(*member));
+    }
+  } else {
+    box = group && onlyVisible ? group->ComputeVisibleBoundingBox() : object.GetBoundingBox();
+  }
+  return box.Transform(object.GetLocalXform());
+}
+
+void KvBoxObject::ComputeBoundingBox() {
+  if (isMeasuring_) return;  // one of the objects is a box that measures this one
+  const QScopedValueRollback measuring(isMeasuring_, true);
   KvBoundingBox3D box;
   for (const auto& object : measured_) {
-    if (!object || (onlyVisible && !object->IsVisible())) continue;
-    const KvBoundingBox3D own = onlyVisible && object->IsKindOf(KvGroupObject::RTTI)
-                                    ? static_cast<KvGroupObject&>(*object).ComputeVisibleBoundingBox()
-                                    : object->GetBoundingBox();
-    box.Extend(own.Transform(object->GetLocalXform()));
+    if (object) box.Extend(measure(*object));
   }
   hasObjects_ = box.IsValid();
   if (minimumBox_.IsValid()) {

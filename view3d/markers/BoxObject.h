@@ -23,6 +23,7 @@ class KvBoxObject : public KvMarkerGroup {
   const CbRTTI& GetRTTI() const override { return RTTI; }
 
   /// The objects are borrowed; destroyed ones do not count any more. One that was added twice must be removed twice.
+  /// A group that holds this box counts without the boxes in it.
   void AddObject(KvSceneObject& object);
   void RemoveObject(KvSceneObject& object);
 
@@ -52,6 +53,9 @@ class KvBoxObject : public KvMarkerGroup {
   CbMatrix4Rf getSideFrame(ESide side, const KvBoundingBox3D& box) const;
 
  private:
+  /// In the space of the object's father.
+  KvBoundingBox3D measure(KvSceneObject& object) const;
+
   EBoundsMode mode_;
   float inflateFactor_ = 1.1f, tilt_ = 0;
   std::vector<KvObservablePointerWeak<KvSceneObject>> measured_;

@@ -46,6 +46,23 @@ TEST(Box, MeasuresItsObjects) {
   EXPECT_EQ(all.GetBoundingBox(), minimum);
 }
 
+TEST(Box, LeavesTheBoxesOutOfAGroupThatHoldsIt) {
+  for (const auto mode : {KvBoxObject::EBoundsMode::VisibleObjects, KvBoxObject::EBoundsMode::AllObjects}) {
+    EnsureGuiApplication();
+    CTestScene scene;
+    KvSceneGraph& graph = scene.GetSceneGraph();
+    scene.Add(TestMeshes::MakeBox({0, 0, 0}, {10, 20, 30}), KvColorRGBA::c_RED);
+    KvBoxObject* const boxes[] = {&graph.AppendItem(std::make_unique<KvBoxObjectArrow>()),
+                                  &graph.AppendItem(std::make_unique<KvBoxObjectText>(mode))};
+    for (KvBoxObject* const box : boxes) {
+      box->SetMinBoundingBox({});
+      box->AddObject(graph.GetSceneObjects());
+    }
+    for (int frame = 0; frame < 3; ++frame) scene.Draw();
+    for (KvBoxObject* const box : boxes) EXPECT_SAME_POINT(box->GetBoundingBox().GetSize(), (CbVector3f{11, 22, 33}));
+  }
+}
+
 TEST(Box, TextsReadUnmirroredFromOutside) {
   const struct {
     ESide side;
