@@ -71,7 +71,11 @@ int32_t KvArrowFlatObject::BeginDraw(Graphics::CDevice& device) {
 int32_t KvArrowFlatObject::Draw(Graphics::CDevice& device, bool transparentPass) {
   if (!hasSegment()) return 0;
   const Graphics::CViewSnapshot snapshot(device);
-  const CbMatrix4Rf ontoNearPlane = CbMatrix4Rf::CreateScaling({1, 1, 0});
-  device.SetTransform(ETransform::Projection, device.GetTransform(ETransform::Projection) * ontoNearPlane);
+  // In perspective the depth must keep its sign: by it the line is cut before it passes the eye.
+  constexpr float c_traceOfDepth = 1e-9f;
+  const CbMatrix4Rf projection = device.GetTransform(ETransform::Projection);
+  const bool isPerspective = projection.m[2][3] != 0;
+  const CbMatrix4Rf ontoNearPlane = CbMatrix4Rf::CreateScaling({1, 1, isPerspective ? c_traceOfDepth : 0});
+  device.SetTransform(ETransform::Projection, projection * ontoNearPlane);
   return KvGroupObject::Draw(device, transparentPass);
 }

@@ -52,6 +52,12 @@ QPoint ToPixel(const KvCamera& camera, const CbVector3f& point) {
   return pixel;
 }
 
+/// How far the point lies beyond the near plane. Only a perspective mirrors what is behind the eye, so in an
+/// orthographic view all points count as beyond it.
+float GetClearance(const KvCamera& camera, const CbVector3f& point) {
+  return camera.IsPerspective() ? camera.GetViewMatrix().TransformPoint(point).z - camera.GetNearPlane() : 0;
+}
+
 /// Where a ray from the middle of a text leaves its margin, from the text's bottom left corner.
 CbVector2f FindAnchor(const CbVector2f& textSize, const CbVector2f& direction) {
   const CbVector2f reach = textSize / 2 + CbVector2f{c_textMargin, c_textMargin};
@@ -118,20 +124,33 @@ int32_t KvMeasuringTapeObject::BeginDraw(Graphics::CDevice& device) {
   if (!camera) return status;
   assertLinesCreated();
   frame_.emplace(device, *GetSceneGraph(), *camera);
-  const CbVector2f start = frame_->Project(start_), end = frame_->Project(end_);
-  startCursor_->Place(device, MakeCross(start, cursorRadius_));
-  endCursor_->Place(device, MakeCross(end, cursorRadius_));
-  line_->Place(device, {{start.x, start.y, c_lineDepth}, {end.x, end.y, c_lineDepth}});
+  placeLines(device, *camera);
   return status;
+}
+
+void KvMeasuringTapeObject::placeLines(Graphics::CDevice& device, const KvCamera& camera) {
+  const float atStart = GetClearance(camera, start_), atEnd = GetClearance(camera, end_);
+  const bool showsStart = atStart >= 0;
+  showsEnd_ = atEnd >= 0;
+  std::vector<CbVector3f> line;
+  if (showsStart || showsEnd_) {
+    const auto findCut = [&] { return start_ + (end_ - start_) * (atStart / (atStart - atEnd)); };
+    shownStart_ = frame_->Project(showsStart ? start_ : findCut());
+    shownEnd_ = frame_->Project(showsEnd_ ? end_ : findCut());
+    line = {{shownStart_.x, shownStart_.y, c_lineDepth}, {shownEnd_.x, shownEnd_.y, c_lineDepth}};
+  }
+  startCursor_->Place(device, showsStart ? MakeCross(shownStart_, cursorRadius_) : std::vector<CbVector3f>());
+  endCursor_->Place(device, showsEnd_ ? MakeCross(shownEnd_, cursorRadius_) : std::vector<CbVector3f>());
+  line_->Place(device, line);
 }
 
 int32_t KvMeasuringTapeObject::Draw(Graphics::CDevice& device, bool transparentPass) {
   if (!frame_ || !writer_) return 0;
   const int32_t status = KvMarkerGroup::Draw(device, transparentPass);
-  if (status < 0 || transparentPass) return status;
+  if (status < 0 || transparentPass || !showsEnd_) return status;
   const QString text = GetText();
-  const CbVector2f size = writer_->Measure(text), end = frame_->Project(end_);
-  const CbVector2f bottomLeft = end - FindAnchor(size, (frame_->Project(start_) - end).GetNormalized());
+  const CbVector2f size = writer_->Measure(text);
+  const CbVector2f bottomLeft = shownEnd_ - FindAnchor(size, (shownStart_ - shownEnd_).GetNormalized());
   writer_->Write(device, {{text, frame_->ToWindow(bottomLeft + CbVector2f{0, size.y}), c_color}});
   return status;
 }

@@ -11,7 +11,8 @@
 #include "view3d/markers/TextWriter.h"
 
 /// Shows the distance of two points of the world in front of the scene: a cross at each, a line between them, and
-/// behind the end a text with the length and its parts along x, y and z.
+/// behind the end a text with the length and its parts along x, y and z. In perspective the line is cut at the near
+/// plane, and an end before that has neither cross nor text.
 class KvMeasuringTapeObject : public KvMarkerGroup {
  public:
   static const CbRTTI RTTI;
@@ -52,6 +53,7 @@ class KvMeasuringTapeObject : public KvMarkerGroup {
 
  private:
   void assertLinesCreated();
+  void placeLines(Graphics::CDevice& device, const KvCamera& camera);
 
   CbVector3f start_, end_;
   float cursorRadius_ = 5, unitFactor_ = 1;
@@ -59,4 +61,6 @@ class KvMeasuringTapeObject : public KvMarkerGroup {
   KvObservablePointerWeak<KvMarkerLine> startCursor_, endCursor_, line_;
   std::optional<CTextWriter> writer_;
   std::optional<CPixelFrame> frame_;
+  CbVector2f shownStart_, shownEnd_;  // in the frame's pixels
+  bool showsEnd_ = false;
 };

@@ -29,6 +29,25 @@ CbMatrix4Rf WithoutTranslation(CbMatrix4Rf matrix) {
 
 }  // namespace
 
+/// In an overlay it has no place in the world, and so no bounds.
+class KvStockObject::CArrow : public KvPrimitiveObject {
+ public:
+  CArrow() : KvPrimitiveObject(Geometry::EPrimitiveType::Arrow) {}
+
+  void ComputeBoundingBox() override {
+    if (!isInOverlay()) KvPrimitiveObject::ComputeBoundingBox();
+  }
+  void ComputeBoundingSphere() override {
+    if (!isInOverlay()) KvPrimitiveObject::ComputeBoundingSphere();
+  }
+
+ private:
+  bool isInOverlay() const {
+    const auto* const stock = dynamic_cast<const KvStockObject*>(GetFather());
+    return stock && stock->isOverlay_;
+  }
+};
+
 KvStockObject::KvStockObject(float scale) {
   const struct {
     const char* name;
@@ -38,7 +57,7 @@ KvStockObject::KvStockObject(float scale) {
               {"y axis", KvColorRGBA::c_GREEN, {0, 1, 0}},
               {"z axis", KvColorRGBA::c_BLUE, {0, 0, 1}}};
   for (size_t i = 0; i < properties_.size(); ++i) {
-    auto& arrow = AppendItem(std::make_unique<KvPrimitiveObject>(Geometry::EPrimitiveType::Arrow));
+    auto& arrow = AppendItem(std::make_unique<CArrow>());
     arrow.SetName(axes[i].name);
     arrow.SetScaling(scale);
     arrow.SetRotation(CbMatrix4Rf::CreateRotationFromTo({0, 0, 1}, axes[i].direction));
@@ -100,4 +119,5 @@ void KvStockObject::Serialize(CbStreamReadBinary& stream) {
   SetName(stream.Read<QString>());
   for (const auto& property : properties_) property->SetColorDiffuse(stream.Read<KvColorRGBA>());
   isOverlay_ = stream.Read<int32_t>() != 0;
+  for (KvSceneObject* const arrow : GetObjectList()) arrow->InvalidateBounds();
 }

@@ -10,7 +10,8 @@
 #include "view3d/render/ShaderProperty.h"
 
 /// A tripod of the three axes. As an overlay, which it is unless a stored one says otherwise, it stands in a square of
-/// 80 pixels in front of the scene, turns with the camera and cannot be picked. Scale and position are not stored.
+/// 80 pixels in front of the scene, turns with the camera, cannot be picked and has no bounds. Scale and position are
+/// not stored.
 class KvStockObject : public KvMarkerGroup {
  public:
   /// In the camera's focus region, if there is one. Any other value is the top left corner of the picture.
@@ -35,6 +36,8 @@ class KvStockObject : public KvMarkerGroup {
   void Serialize(CbStreamReadBinary& stream) override;
 
  private:
+  class CArrow;
+
   CbVector2f getCorner(const KvRect& area) const;
 
   std::array<std::shared_ptr<KvPropertyPhong>, 3> properties_;

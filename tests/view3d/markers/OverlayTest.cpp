@@ -74,6 +74,19 @@ TEST(MeasuringTape, JoinsItsPointsAndWritesBehindTheEnd) {
   }
 }
 
+TEST(MeasuringTape, EndsAtTheNearPlane) {
+  CMarkerScene scene(KvCamera::EProjectionMode::Perspective);
+  const CbVector3f eye = scene.GetCamera().GetEyePt(), right = scene.GetCamera().GetBillboardMatrix().GetRow(0);
+  const CbVector3f behind = eye * 2 + right * 8;
+  auto& tape = scene.AddMarker<KvMeasuringTapeObject>();
+  tape.SetEndPosition(behind);
+  QRect ink = FindInk(scene.Draw());
+  EXPECT_TRUE(QRect(143, 93, 157, 14).contains(ink)) << "the start's cross, and the line from it to the right";
+  EXPECT_EQ(ink.right(), 299);
+  tape.SetStartPosition(eye * 3);
+  EXPECT_TRUE(FindInk(scene.Draw()).isNull());
+}
+
 TEST(MeasuringTape, TakesOnlyFormatsForFourNumbers) {
   KvMeasuringTapeObject tape;
   tape.SetEndPosition({3, 4, 0});
@@ -104,6 +117,17 @@ TEST(ArrowFlat, FollowsItsPolylineInFrontOfEverything) {
       before = tail;
     }
   }
+}
+
+TEST(ArrowFlat, MayStartBehindTheEye) {
+  CMarkerScene scene(KvCamera::EProjectionMode::Perspective);
+  const auto way = std::make_shared<KvPolyline3D>();
+  way->AppendVertexTail(scene.GetCamera().GetEyePt() * 2 + scene.GetCamera().GetBillboardMatrix().GetRow(0) * 8);
+  way->AppendVertexTail({});
+  scene.GetSceneGraph().AppendItem(std::make_unique<KvArrowFlatObject>(way)).SetColor(KvColorRGBA::c_RED);
+  const QImage picture = scene.Draw();
+  EXPECT_TRUE(HasColorNear(picture, {280, 100}, KvColorRGBA::c_RED));
+  EXPECT_FALSE(HasColorNear(picture, {100, 100}, KvColorRGBA::c_RED));
 }
 
 TEST(BackgroundGrid, DrawsTheLevelsThatFitWithTheAxesOnTop) {
@@ -203,6 +227,24 @@ TEST(Ruler, ShowsTheSegmentsThatFit) {
   }
 }
 
+TEST(Scales, AreTrueWithAFocusRegion) {
+  for (const auto projection : c_projections) {
+    CMarkerScene scene(projection);
+    scene.LookFrom({0, 0, 1});
+    scene.GetCamera().SetFocusRegion({.left = 20, .right = 220, .top = 10, .bottom = 110});
+    QPoint eightUnits, origin;
+    scene.GetCamera().GetDeviceCoordinates({}, origin);
+    scene.GetCamera().GetDeviceCoordinates({8, 0, 0}, eightUnits);
+    scene.AddMarker<KvRulerObject>().SetWidth(8);
+    EXPECT_NEAR(FindInk(scene.Draw()).width(), eightUnits.x() - origin.x(), 2);
+
+    auto& grid = scene.GetSceneGraph().AppendViewItem(std::make_unique<KvBackgroundGridObject>());
+    grid.SetSize(0, 0.8f);
+    grid.SetColor(1, 0, KvColorRGBA::c_BLUE);
+    EXPECT_TRUE(HasColorNear(scene.Draw(), eightUnits + QPoint(0, 6), KvColorRGBA::c_BLUE));
+  }
+}
+
 TEST(Stock, ShowsTheAxesInItsSquareInFrontOfTheScene) {
   using enum KvStockObject::EPosition;
   for (const auto projection : c_projections) {
@@ -222,6 +264,8 @@ TEST(Stock, ShowsTheAxesInItsSquareInFrontOfTheScene) {
         EXPECT_GT(channels[axis], channels[(axis + 1) % 3] + channels[(axis + 2) % 3]) << axis;
       }
     }
+    EXPECT_FALSE(scene.father.GetBoundingSphere().IsValid());
+    EXPECT_FALSE(scene.father.ComputeVisibleBoundingBox().IsValid());
     scene.OnSize(300, 60);
     EXPECT_TRUE(FindInk(scene.Draw()).isNull());
     stock.SetColorYAxis(KvColorRGBA::c_GOLD);
