@@ -351,7 +351,7 @@ CPDF3DReporter::SCard CPDF3DReporter::makeCard(const CModel& model, size_t posit
     return SCard{position, QString::number(index), Text("Invalid model %s!\n%s", what, path.section('/', -1)),
                  makeBarcode(""), Text("%010u", index)};
   };
-  const CModelDirectory* directory = preferences_.FindModelDirectoryOfFile(model.FilePath);
+  const CModelDirectory* directory = preferences_.FindModelDirectoryOfModel(model);
   if (!directory) return invalid("directory");
 
   Texts values = getCommonValues();

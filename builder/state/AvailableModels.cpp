@@ -57,12 +57,11 @@ void CAvailableModels::ScanDirectories(const QStringList& folders, const QString
         item.IsMoreMarker = true;
         return;
       }
-      const QString& side = values["side"];
       item.ID = values["id"];
       item.Name = file.title;
       item.FilePath = folder + (folder.endsWith('/') ? "" : "/") + file.name;
       item.DateModified = QFileInfo(item.FilePath).lastModified();
-      item.Side = side == "left" ? EModelSide::Left : side == "right" ? EModelSide::Right : EModelSide::Unknown;
+      item.Side = GetModelSideOfTitle(values["side"]);
     }
   }
 }

@@ -11,3 +11,8 @@ QString GetModelSideText(EModelSide side) {
   }
   return "<Invalid>";
 }
+
+EModelSide GetModelSideOfTitle(const QString& side) {
+  if (side == "left") return EModelSide::Left;
+  return side == "right" ? EModelSide::Right : EModelSide::Unknown;
+}

@@ -8,3 +8,5 @@ enum class EModelSide : uint32_t { Unknown, Left, Right };
 
 /// "Unknown", "Left" or "Right"; "<Invalid>" for any other value.
 QString GetModelSideText(EModelSide);
+/// The side that `CFileTitleMatcher` found: "left", "right" or none.
+EModelSide GetModelSideOfTitle(const QString& side);

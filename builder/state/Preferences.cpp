@@ -2,6 +2,7 @@
 
 #include "builder/framework/FileSystemHelper.h"
 #include "builder/framework/PlaceholderPattern.h"
+#include "builder/state/Model.h"
 #include "builder/state/NamedElements.h"
 #include "foundation/base/FileSystem.h"
 
@@ -21,6 +22,15 @@ void UpdateReference(CStateAtom<QString>& reference, const QString& oldName, con
   QString name = reference == oldName ? newName : reference.Get();
   if (!elements.Find(&T::Name, name)) name = fallback;
   if (reference != name) reference = name;
+}
+
+bool IsFileOfDirectory(const CPreferences& preferences, const CModelDirectory& directory, const QString& path) {
+  const KvFileSystem::SPathParts parts = KvFileSystem::SplitPath(KvFileSystem::FromForeign(path));
+  const QString folder = KvFileSystem::FromForeign(parts.folder);
+  const QString location = KvFileSystem::FromForeign(directory.Location);
+  // A placeholder stands for one folder only, so files in deeper folders do not belong to this directory.
+  return location.count('/') == folder.count('/') && preferences.MatchesPlaceholderPattern(location, folder) &&
+         preferences.MatchesPlaceholderPattern(directory.FileTitlePattern, parts.title);
 }
 
 }  // namespace
@@ -156,17 +166,23 @@ bool CPreferences::SetOpenPlatformReportPDF(bool isOn) {
 // --- Model files ---
 
 const CModelDirectory* CPreferences::FindModelDirectoryOfFile(const QString& path) const {
-  const KvFileSystem::SPathParts parts = KvFileSystem::SplitPath(KvFileSystem::FromForeign(path));
-  const QString folder = KvFileSystem::FromForeign(parts.folder);
   for (const CModelDirectory& directory : ModelDirectories) {
-    const QString location = KvFileSystem::FromForeign(directory.Location);
-    // A placeholder stands for one folder only, so files in deeper folders do not belong to this directory.
-    if (location.count('/') == folder.count('/') && MatchesPlaceholderPattern(location, folder) &&
-        MatchesPlaceholderPattern(directory.FileTitlePattern, parts.title)) {
+    if (IsFileOfDirectory(*this, directory, path)) return &directory;
+  }
+  return nullptr;
+}
+
+const CModelDirectory* CPreferences::FindModelDirectoryOfModel(const CModel& model) const {
+  const QString title = KvFileSystem::SplitPath(KvFileSystem::FromForeign(model.FilePath)).title;
+  for (const CModelDirectory& directory : ModelDirectories) {
+    std::map<QString, QString> values;
+    if (IsFileOfDirectory(*this, directory, model.FilePath) &&
+        Placeholders.MatchFileTitle(directory.FileTitlePattern, title, values) && model.ExternalID == values["id"] &&
+        model.Side == GetModelSideOfTitle(values["side"])) {
       return &directory;
     }
   }
-  return nullptr;
+  return FindModelDirectoryOfFile(model.FilePath);
 }
 
 bool CPreferences::MatchesPlaceholderPattern(const QString& pattern, const QString& text) const {

@@ -13,6 +13,7 @@
 #include "builder/state/Placeholders.h"
 #include "builder/state/PredefinedPrinterCompany.h"
 
+class CModel;
 class QIODevice;
 
 /// What the operator configures once and keeps. Printers, materials and build templates are found by their names, model
@@ -109,6 +110,8 @@ class CPreferences : public CStateClass {
 
   /// The model directory that a model file lies in and whose title pattern it has; null when there is none.
   const CModelDirectory* FindModelDirectoryOfFile(const QString& path) const;
+  /// Of several that list the model's file, the one whose pattern gives the model's id and side.
+  const CModelDirectory* FindModelDirectoryOfModel(const CModel&) const;
   /// Whether a text matches a pattern whose placeholders are recognised as the settings say.
   bool MatchesPlaceholderPattern(const QString& pattern, const QString& text) const;
   /// The folders that a model directory's location stands for; date placeholders reach back over the search period.
