@@ -8,6 +8,7 @@
 
 #include "builder/actions/Describe.h"
 #include "builder/actions/PlatformActions.h"
+#include "builder/documents/BuildTaskExecutor.h"
 #include "builder/documents/ExportOptions.h"
 #include "builder/documents/PrintedFiles.h"
 #include "builder/framework/FileSystemHelper.h"
@@ -15,6 +16,7 @@
 #include "builder/reports/CSVReporter.h"
 #include "builder/reports/PDF3DReporter.h"
 #include "builder/state/DataDirectory.h"
+#include "builder/state/ModelFileState.h"
 #include "builder/state/VNBState.h"
 #include "foundation/base/Failures.h"
 #include "foundation/base/Memory.h"
@@ -48,9 +50,13 @@ bool MayWriteFiles(const CExportOptions& o) {
   return mayWrite;
 }
 
-/// True when the platform will print, or the operator wants it as it is.
-bool IsFitToPrint(CPlatform& platform) {
-  const std::vector<SPrintFault> faults = CheckPlatform(platform);
+/// True when the platform will print what is ordered, or the operator wants it as it is.
+bool IsFitToPrint(CPlatform& platform, const CPreferences& preferences, const CExportOptions& options) {
+  std::vector<SPrintFault> faults = CheckPlatform(platform);
+  Operator().RunBusy("Check model files", [&](CProgress&) {
+    LookForMovedFiles(platform, options.MovedModelsFolderPath);
+    std::ranges::copy(FindModelFileFaults(platform, preferences), std::back_inserter(faults));
+  });
   if (faults.empty()) return true;
   const QString text = Text("The platform '%s' may not print correctly.\n\n%s\n\nExport it anyway?", platform.Name,
                             DescribePrintFaults(faults));
@@ -98,6 +104,7 @@ class CExport {
   }
 
   SExportResult result;
+  SMovedFiles moved;
   QStringList errors;
 
  private:
@@ -123,16 +130,21 @@ class CExport {
     const QString& folder = options_.MovedModelsFolderPath;
     if (folder.isEmpty()) return;
     progress_.SetStep("Move models", 0.6);
-    QStringList changed;
     if (preferences_.MoveProcessedModelFiles) {
       attempt("The models could not be moved to:\n\n%s", folder,
-              [&] { MoveProcessedModelFiles(platform_, preferences_, folder, changed); });
+              [&] { MoveProcessedModelFiles(platform_, preferences_, folder, moved); });
     }
-    if (!changed.isEmpty()) {
+    if (!moved.changed.isEmpty()) {
       errors.append(
           "These model files have changed since they were added. The platform holds the earlier models, so the files "
           "were not moved:\n\n" +
-          changed.join('\n'));
+          moved.changed.join('\n'));
+    }
+    if (!moved.withoutDirectory.isEmpty()) {
+      errors.append(
+          "These model files are printed, but were not moved, because their model directory has been changed or "
+          "deleted:\n\n" +
+          moved.withoutDirectory.join('\n'));
     }
     attempt("The models could not be re-exported to:\n\n%s", folder,
             [&] { ReExportProcessedModelFiles(platform_, preferences_, folder); });
@@ -190,7 +202,7 @@ QString CExportPlatformAction::Describe() const {
 SExportResult CExportPlatformAction::Execute(CVNBState& state) const {
   CPlatform* const exported = state.FindPlatform(platform);
   if (!exported) return {.ok = false, .message = "The platform could not be found."};
-  if (WritesPlatform(*options) && !IsFitToPrint(*exported))
+  if (WritesPlatform(*options) && !IsFitToPrint(*exported, state.Preferences, *options))
     return {.ok = false, .message = c_cancelled, .isCancelled = true};
   SExportResult result;
   if (!MayWriteFiles(*options)) {
@@ -200,15 +212,24 @@ SExportResult CExportPlatformAction::Execute(CVNBState& state) const {
   }
 
   const QStringList staleFiles = FindStaleFiles(*options);
+  SMovedFiles moved;
   QStringList errors;
   Operator().RunBusy("Export platform", [&](CProgress& progress) {
     exported->BringUpToDate();
     CExport work(state.Preferences, *exported, *options, progress);
     work.Run(staleFiles);
     result = work.result;
+    moved = work.moved;
     errors = work.errors;
     ReturnFreeMemory();
   });
+  if (result.hasPlatform) {
+    NotePrintedModels(*exported, moved);
+    // What its task added from now on would be in the document, but in no print file.
+    if (const CBuildTask* task = state.BuildFactory.FindBuildTaskOfPlatform(platform)) {
+      CBuildTaskExecutor(state).Pause(task->BuildTemplate);
+    }
+  }
   if (result.hasReportPDF && options->OpenReportPDF &&
       !QDesktopServices::openUrl(QUrl::fromLocalFile(options->ReportPDFPath))) {
     errors.append(Text("The report PDF could not be opened:\n\n%s", options->ReportPDFPath));

@@ -15,9 +15,11 @@ struct SExportResult {
   bool hasPlatform = false, hasReportCSV = false, hasReportPDF = false;
 };
 
-/// Writes the print files, moves the printed models away, and writes the reports.
+/// Writes the print files, moves the printed models away, and writes the reports. With the print files
+/// written, the platform's build task is paused.
 ///
-/// First the platform is checked, and the operator is asked whether to go on if it may not print.
+/// First the platform and its models' files are checked, and the operator is asked whether to go on if it may not print
+/// what is ordered.
 /// All paths are checked before anything is written. Until the print files are complete and renamed into place the
 /// operator can cancel: then nothing has changed, as after a failure. After that only the reports can be skipped.
 struct CExportPlatformAction {

@@ -1,7 +1,5 @@
 #include "builder/documents/PrintedFiles.h"
 
-#include <tbb/parallel_for_each.h>
-
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
@@ -14,6 +12,7 @@
 #include "builder/framework/Operator.h"
 #include "builder/geometry/ModelFile.h"
 #include "builder/state/DataDirectory.h"
+#include "builder/state/ModelFileState.h"
 #include "builder/state/Platform.h"
 #include "builder/state/PlatformTriangulator.h"
 #include "builder/state/Preferences.h"
@@ -24,6 +23,14 @@
 
 namespace {
 
+/// The first of "a.stl", "a-2.stl", "a-3.stl" and so on that is not taken.
+template <class IsTaken>
+QString FindPath(const QString& folder, const QString& title, const QString& extension, IsTaken isTaken) {
+  QString path = Text("%s/%s.%s", folder, title, extension);
+  for (int number = 2; isTaken(path); ++number) path = Text("%s/%s-%d.%s", folder, title, number, extension);
+  return path;
+}
+
 /// The folder that processed models go to. One that was made for them and got none disappears again.
 class CTargetFolder {
  public:
@@ -32,14 +39,6 @@ class CTargetFolder {
   }
   ~CTargetFolder() {
     if (isNew_) QDir().rmdir(path_);  // only when it is empty
-  }
-
-  /// A free path for that name: "a.stl", then "a-2.stl", "a-3.stl" and so on.
-  template <class IsTaken>
-  QString FindPath(const QString& title, const QString& extension, IsTaken isTaken) const {
-    QString path = Text("%s/%s.%s", path_, title, extension);
-    for (int number = 2; isTaken(path); ++number) path = Text("%s/%s-%d.%s", path_, title, number, extension);
-    return path;
   }
 
  private:
@@ -99,23 +98,11 @@ class CWaitingFile {
   const QTemporaryDir folder_;
 };
 
-/// Whether the model's file still holds what was loaded from it. Its time cannot tell: documents do not store it.
-bool IsAsInFile(const CModel& model) {
-  CModel present;
-  present.FilePath = model.FilePath.Get();
-  QString message;
-  return present.LoadTriangulation(message) &&
-         std::ranges::equal(present.Triangulation->GetPositions(), model.Triangulation->GetPositions());
-}
-
-/// The models that were printed and whose model directory allows it. Those beside the platform were not printed.
-std::vector<const CModel*> GetProcessedModels(const CPlatform& platform, const CPreferences& preferences,
-                                              const CStateAtom<bool> CModelDirectory::*isAllowed) {
+/// Those beside the platform are not printed.
+std::vector<const CModel*> GetPrintedModels(const CPlatform& platform) {
   std::vector<const CModel*> models;
   for (const CModel& model : platform.Models) {
-    if (model.LayerUUID == platform.TemporaryLayer.UUID) continue;
-    const CModelDirectory* directory = preferences.FindModelDirectoryOfFile(model.FilePath);
-    if (directory && directory->*isAllowed) models.push_back(&model);
+    if (model.LayerUUID != platform.TemporaryLayer.UUID) models.push_back(&model);
   }
   return models;
 }
@@ -165,33 +152,63 @@ bool ExportPlatformFiles(const CPlatform& platform, const QString& platformPath,
   return true;
 }
 
-void MoveProcessedModelFiles(const CPlatform& platform, const CPreferences& preferences, const QString& folder,
-                             QStringList& changedFiles) {
-  struct SSource {
-    const CModel* model;
-    bool isPrinted = false;
-  };
-  std::vector<SSource> sources;
-  std::set<QString> paths;  // clones share one
-  for (const CModel* model : GetProcessedModels(platform, preferences, &CModelDirectory::AllowMoveModelFiles)) {
-    // An earlier export may have moved it.
-    if (paths.insert(model->FilePath).second && QFile::exists(model->FilePath)) sources.push_back({model});
+void NotePrintedModels(CPlatform& platform, const SMovedFiles& moved) {
+  std::map<QUuid, CPlatform::SPrintedModel>& printed = platform.PrintedModels.Modify();
+  std::erase_if(printed, [&](const auto& entry) { return !platform.FindModel(entry.first); });
+  for (const CModel* model : GetPrintedModels(platform)) printed[model->UUID].filePath = model->FilePath;
+  for (const auto& [model, target] : moved.targets) {
+    printed[model].filePath = platform.FindModel(model)->FilePath;
+    printed[model].movedTo = target;
   }
-  tbb::parallel_for_each(sources, [](SSource& source) { source.isPrinted = IsAsInFile(*source.model); });
+}
 
+void LookForMovedFiles(CPlatform& platform, const QString& folder) {
+  const std::map<QUuid, EModelFileState> states = GetModelFileStates(platform);
+  for (const CModel& model : std::as_const(platform.Models)) {
+    const EModelFileState state = states.at(model.UUID);
+    if (state == EModelFileState::Moved) {
+      QString& movedTo = platform.PrintedModels.Modify()[model.UUID].movedTo;
+      if (!QFile::exists(movedTo) && IsShapeInFile(model, model.FilePath)) movedTo.clear();
+    } else if (state != EModelFileState::AsRead && !folder.isEmpty()) {
+      const KvFileSystem::SPathParts parts = KvFileSystem::SplitPath(model.FilePath);
+      const QString path = FindPath(folder, parts.title, parts.extension,
+                                    [&](const QString& p) { return QFile::exists(p) && !IsShapeInFile(model, p); });
+      if (!QFile::exists(path)) continue;
+      platform.PrintedModels.Modify()[model.UUID] = {
+          .filePath = model.FilePath, .movedTo = path, .isFromDocument = true};
+    }
+  }
+}
+
+void MoveProcessedModelFiles(const CPlatform& platform, const CPreferences& preferences, const QString& folder,
+                             SMovedFiles& moved) {
+  const std::map<QUuid, EModelFileState> states = GetModelFileStates(platform);
   const CTargetFolder target(folder);
+  std::set<QString> printedFiles;  // clones share one
   CFailures failures;
-  for (const SSource& source : sources) {
-    const QString& file = source.model->FilePath;
-    if (!source.isPrinted) {
-      changedFiles.append(file);
+  for (const CModel* model : GetPrintedModels(platform)) {
+    const QString& file = model->FilePath;
+    const EModelFileState state = states.at(model->UUID);
+    const CModelDirectory* directory = preferences.FindModelDirectoryOfModel(*model);
+    if (directory && !directory->AllowMoveModelFiles) continue;
+    if (state == EModelFileState::Changed && !moved.changed.contains(file)) moved.changed.append(file);
+    if (state != EModelFileState::AsRead || !printedFiles.insert(file).second) continue;
+    if (!directory) {
+      moved.withoutDirectory.append(file);
       continue;
     }
     const KvFileSystem::SPathParts parts = KvFileSystem::SplitPath(file);
     const QString path =
-        target.FindPath(parts.title, parts.extension, [](const QString& p) { return QFile::exists(p); });
-    failures.Guard([&] { KvFileSystem::MoveFile(file, path); });
+        FindPath(folder, parts.title, parts.extension, [](const QString& p) { return QFile::exists(p); });
+    failures.Guard([&] {
+      KvFileSystem::MoveFile(file, path);
+      for (const CModel* clone : platform.FindModelsByFilePath(file)) {
+        if (states.at(clone->UUID) == EModelFileState::AsRead) moved.targets[clone->UUID] = path;
+      }
+    });
   }
+  // The platform may hold the new shape beside the earlier one.
+  moved.changed.removeIf([&](const QString& file) { return printedFiles.contains(file); });
   failures.Throw();
 }
 
@@ -199,9 +216,11 @@ void ReExportProcessedModelFiles(const CPlatform& platform, const CPreferences& 
   const CTargetFolder target(folder);
   std::set<QString> written;
   CFailures failures;
-  for (const CModel* model : GetProcessedModels(platform, preferences, &CModelDirectory::ReExportModels)) {
+  for (const CModel* model : GetPrintedModels(platform)) {
+    const CModelDirectory* directory = preferences.FindModelDirectoryOfModel(*model);
+    if (!directory || !directory->ReExportModels) continue;
     // An earlier export of the same model is replaced, the designer's file that was moved here is not.
-    const QString path = target.FindPath(KvFileSystem::SplitPath(model->FilePath).title, "stl", [&](const QString& p) {
+    const QString path = FindPath(folder, KvFileSystem::SplitPath(model->FilePath).title, "stl", [&](const QString& p) {
       return written.contains(p) || (QFile::exists(p) && !IsOwnModelFile(p));
     });
     failures.Guard([&] {

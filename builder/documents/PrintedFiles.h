@@ -1,6 +1,8 @@
 #pragma once
 
 #include <QStringList>
+#include <QUuid>
+#include <map>
 
 class CPlatform;
 class CPreferences;
@@ -17,11 +19,24 @@ class CProgress;
 bool ExportPlatformFiles(const CPlatform&, const QString& platformPath, const QString& separatePath, CProgress&,
                          const QStringList& staleFiles = {});
 
+/// What became of the printed models' files.
+struct SMovedFiles {
+  std::map<QUuid, QString> targets;  ///< by the models' ids
+  QStringList changed;               ///< these stay because they now hold another model, which is not printed yet
+  QStringList withoutDirectory;      ///< these because no model directory says any more whether they may be moved
+};
+
+/// Notes in the platform that its print file was written.
+void NotePrintedModels(CPlatform&, const SMovedFiles&);
+/// Brings those notes in line with the folder of the processed models: a document that was not saved after its export
+/// does not know of the files there, and the operator may have put one back.
+void LookForMovedFiles(CPlatform&, const QString& folder);
+
 // These two handle the printed models whose model directory allows it. A designer's file is never replaced: a second
 // "a.stl" becomes "a-2.stl". When one model fails the others are still done, and the first failure is thrown.
 
 /// Moves the models' source files to the folder.
-/// @param changedFiles gets those that stay because they now hold another model, which is not printed yet
-void MoveProcessedModelFiles(const CPlatform&, const CPreferences&, const QString& folder, QStringList& changedFiles);
+/// @param moved is filled also when the function throws
+void MoveProcessedModelFiles(const CPlatform&, const CPreferences&, const QString& folder, SMovedFiles& moved);
 /// Writes the models to the folder as they are placed.
 void ReExportProcessedModelFiles(const CPlatform&, const CPreferences&, const QString& folder);

@@ -88,7 +88,9 @@ SListContent ListModels(const CVNBState& state) {
   const CPlatform* const platform = state.GetActivePlatform();
   if (!platform) return {};
   std::map<QString, size_t> uses;
-  for (const CModel& model : platform->Models) ++uses[model.FilePath];
+  for (const CModel& model : platform->Models) {
+    if (!platform->IsFileMoved(model)) ++uses[model.FilePath];
+  }
 
   SListContent content{.EmptyText = GetEmptyText(state)};
   const QStringList groups = GetGroupNames(state.Preferences);

@@ -9,7 +9,7 @@ CStateHash CAvailableModelsListControlQuery::operator()(const CVNBState& state) 
   const CPlatform* const platform = state.GetActivePlatform();
   if (!platform) return hash;
   const CAvailableModels& available = state.AvailableModels;
-  hash.Combine(Combine(available.Items, available.FilePathsOfInvalidItems));
+  hash.Combine(Combine(available.Items, available.FilePathsOfInvalidItems, platform->PrintedModels));
   for (const CModel& model : platform->Models) hash.Combine(HashValue(model.FilePath));
   hash.Combine(Combine(available.Filter, available.ConfirmedFilter, state.Preferences.ModelDirectories,
                        state.Preferences.EnableBarcodeMode));

@@ -51,10 +51,20 @@ QUuid CPlatform::GetLayerUUID(int index) const {
   return index >= 0 && static_cast<size_t>(index) < Layers.size() ? Layers[index].UUID.Get() : QUuid();
 }
 
+const CPlatform::SPrintedModel* CPlatform::FindPrintedModel(const QUuid& uuid) const {
+  const auto found = PrintedModels->find(uuid);
+  return found == PrintedModels->end() ? nullptr : &found->second;
+}
+
+bool CPlatform::IsFileMoved(const CModel& model) const {
+  const SPrintedModel* printed = FindPrintedModel(model.UUID);
+  return printed && !printed->movedTo.isEmpty();
+}
+
 std::vector<const CModel*> CPlatform::FindModelsByFilePath(const QString& path) const {
   std::vector<const CModel*> found;
   for (const CModel& model : Models) {
-    if (model.FilePath == path) found.push_back(&model);
+    if (model.FilePath == path && !IsFileMoved(model)) found.push_back(&model);
   }
   return found;
 }
@@ -104,6 +114,7 @@ CPlatform::SModelResult CPlatform::CloneModel(const QUuid& uuid) {
   auto clone = ReactiveState::Clone(*source);
   clone->UUID = QUuid::createUuid();
   clone->LinkedModelUUIDs = std::set<QUuid>();
+  if (const SPrintedModel* printed = FindPrintedModel(uuid)) PrintedModels.Modify().emplace(clone->UUID, *printed);
   return {"Successfully cloned.", &AddModel(std::move(clone))};
 }
 

@@ -2,6 +2,7 @@
 
 #include <QStringList>
 #include <QUuid>
+#include <map>
 
 #include "builder/framework/Validation.h"
 #include "builder/state/GUI.h"
@@ -21,6 +22,17 @@ class CPlatform : public CStateClass {
  public:
   explicit CPlatform(CStateClass* owner = nullptr);
 
+  /// What an export did with a model.
+  struct SPrintedModel {
+    QString filePath;
+    QString movedTo;              ///< empty while the file stays where it was
+    bool isFromDocument = false;  ///< it was printed before the document was opened
+
+    friend CStateHash HashValue(const SPrintedModel& printed) {
+      return ReactiveState::Combine(printed.filePath, printed.movedTo, printed.isFromDocument);
+    }
+  };
+
   CStateAtom<QUuid> UUID{this, QUuid::createUuid()};  ///< while it is open; a document gets a new one each time
   CStateAtom<QString> Name{this, "Untitled"};
   CLayer TemporaryLayer{this};       ///< the models on no layer
@@ -28,6 +40,8 @@ class CPlatform : public CStateClass {
   CStateAtom<QUuid> WorkingLayerUUID{this};
   CStateArray<CModel> Models{this};
   CStateAtom<std::set<QUuid>> SelectedModelUUIDs{this};
+  /// By the models' ids. That of a removed model stays until the next export, which has to tell of its file.
+  CStateAtom<std::map<QUuid, SPrintedModel>> PrintedModels{this};
   CPrinter Printer{this};
   CMaterial Material{this};
   CSimulation Simulation{this};
@@ -45,7 +59,11 @@ class CPlatform : public CStateClass {
   CLayer* GetWorkingLayer() { return FindLayer(WorkingLayerUUID); }
   const CLayer* GetNextLayer(const CLayer&) const;      ///< the one above
   const CLayer* GetPreviousLayer(const CLayer&) const;  ///< the one below
+  const SPrintedModel* FindPrintedModel(const QUuid&) const;
 
+  /// By an export of this platform. See ModelFileState.h for all else that may become of a file.
+  bool IsFileMoved(const CModel&) const;
+  /// Without those whose file was moved: what lies at their path now is another one.
   std::vector<const CModel*> FindModelsByFilePath(const QString&) const;
   std::vector<const CModel*> GetSelectedModels() const;  ///< in the order of `Models`
   size_t GetLayerIndex(const QUuid&) const;              ///< 0 for an unknown layer
@@ -117,7 +135,8 @@ class CPlatform : public CStateClass {
   /// for those that are not chosen yet.
   QStringList GetMissingFiles() const;
 
-  /// Whether anything that the document stores has changed since it was loaded or saved.
+  /// Whether anything that the document stores has changed since it was loaded or saved. An export changes
+  /// nothing: what it notes in `PrintedModels` is stored with the next save.
   bool IsModified() const;
   void MarkSaved();
 
@@ -134,6 +153,7 @@ class CPlatform : public CStateClass {
  private:
   CStateHash getDocumentHash() const;
   void RenumberLayers();
+  void readPrintedModels(CbStreamReadBinary&, uint32_t version);
   void repairReferences();
   void UpgradeModelPlacement();
 

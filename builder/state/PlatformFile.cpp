@@ -17,7 +17,7 @@ void CPlatform::WriteFile(QIODevice& file) const {
   CbStreamWriteBinary(file).WriteBuffer(c_signature.data(), c_signature.size());
   CbDeflateDevice deflate(file);
   CbStreamWriteBinary stream(deflate);
-  stream.WriteVersion(3);
+  stream.WriteVersion(4);
   stream.Write(UUID.Get());
   stream.Write(Name.Get());
   TemporaryLayer.Write(stream);
@@ -27,6 +27,12 @@ void CPlatform::WriteFile(QIODevice& file) const {
   stream.Write(SelectedModelUUIDs.Get());
   Printer.Write(stream);
   Material.Write(stream);
+  stream.Write(static_cast<uint32_t>(PrintedModels->size()));
+  for (const auto& [model, printed] : PrintedModels.Get()) {
+    stream.Write(model);
+    stream.Write(printed.filePath);
+    stream.Write(printed.movedTo);
+  }
   deflate.close();
 }
 
@@ -37,7 +43,7 @@ void CPlatform::ReadFile(QIODevice& file) {
 
   CbInflateDevice inflate(file);
   CbStreamReadBinary stream(inflate);
-  const uint32_t version = stream.ReadAndCompareVersion(3);
+  const uint32_t version = stream.ReadAndCompareVersion(4);
   stream.Read<QUuid>();  // of the platform when it was saved; this one has its own
   Name = stream.Read<QString>();
   TemporaryLayer.Read(stream);
@@ -56,11 +62,27 @@ void CPlatform::ReadFile(QIODevice& file) {
   }
   Printer.Read(stream);
   if (version >= 3) Material.Read(stream);
+  readPrintedModels(stream, version);
   inflate.VerifyEnd();
 
   repairReferences();
   RenumberLayers();
   if (version <= 1) UpgradeModelPlacement();
+}
+
+void CPlatform::readPrintedModels(CbStreamReadBinary& stream, uint32_t version) {
+  std::map<QUuid, SPrintedModel>& models = PrintedModels.Modify();
+  if (version < 4) {
+    // These do not tell whether they were exported. Most that are opened again were.
+    for (const CModel& model : Models) models[model.UUID] = {.filePath = model.FilePath, .isFromDocument = true};
+    return;
+  }
+  for (uint32_t count = stream.Read<uint32_t>(); count > 0; --count) {
+    SPrintedModel& printed = models[stream.Read<QUuid>()];
+    printed.filePath = stream.Read<QString>();
+    printed.movedTo = stream.Read<QString>();
+    printed.isFromDocument = true;
+  }
 }
 
 /// Whatever a document names must exist, and nothing may have two owners.

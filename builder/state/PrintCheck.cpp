@@ -240,6 +240,12 @@ const char* GetHeading(EKind kind) {
       return "Missing, because no file is chosen";
     case EKind::FileMissing:
       return "Missing, because the file could not be loaded";
+    case EKind::ModelFileChanged:
+      return "In an earlier shape, because the file has changed since it was added";
+    case EKind::ModelFileGone:
+      return "Gone from the model directory, so perhaps withdrawn, renamed or printed already";
+    case EKind::MovedButNotPrinted:
+      return "Moved to the processed models by an earlier export, but no longer printed";
   }
   return "";
 }
@@ -262,9 +268,14 @@ std::vector<SPrintFault> FindPrintFaults(const CPlatform& platform) {
 
 QString DescribeModel(const CPlatform& platform, const CModel& model) {
   QString text = Text("'%s'", model.Name);
-  const std::vector<const CModel*> clones = platform.FindModelsByFilePath(model.FilePath);
-  if (const auto place = std::ranges::find(clones, &model); place != clones.begin())
-    text += Text(" (clone %d)", int(place - clones.begin()));
+  int earlierClones = 0;
+  for (const CModel& other : platform.Models) {
+    if (&other == &model) break;
+    // A remake has the path of the model that it replaces, but not its shape.
+    earlierClones += other.FilePath == model.FilePath &&
+                     std::ranges::equal(other.Triangulation->GetPositions(), model.Triangulation->GetPositions());
+  }
+  if (earlierClones > 0) text += Text(" (clone %d)", earlierClones);
   if (const CLayer* layer = platform.FindLayer(model.LayerUUID); layer && platform.Layers.size() > 1)
     text += Text(" on '%s'", layer->Name);
   return text;

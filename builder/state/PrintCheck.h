@@ -28,7 +28,10 @@ struct SPrintFault {
     NoDigitsForLabel,
     FileNotChosen,
     FileMissing,
-    EmptyLayer,  ///< of a stack
+    EmptyLayer,        ///< of a stack
+    ModelFileChanged,  ///< these three come from `FindModelFileFaults`
+    ModelFileGone,
+    MovedButNotPrinted,
   };
 
   EKind kind;

@@ -119,8 +119,8 @@ TEST_F(Export, LeavesANewerDesignInTheWorkList) {
   EXPECT_FALSE(document->Export(*options));
   EXPECT_EQ(List("Models"), "1L.stl");
   EXPECT_EQ(List("Platforms/7"), "2R.stl");
-  ASSERT_EQ(user.texts.size(), 1);
-  EXPECT_TRUE(user.texts[0].endsWith(redesigned)) << user.texts[0].toStdString();
+  ASSERT_EQ(user.texts.size(), 2) << "the question before the export, and what was not moved";
+  EXPECT_TRUE(user.texts[1].endsWith(redesigned)) << user.texts[1].toStdString();
 }
 
 TEST_F(Export, RefusedPathsStopItBeforeItBegins) {

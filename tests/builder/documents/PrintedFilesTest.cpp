@@ -26,8 +26,8 @@ class PrintedFiles : public CDocumentsFixture {
     EXPECT_TRUE(ExportPlatformFiles(platform, printPath, separatePath, progress));
   }
   void Move(const QString& target) {
-    QStringList changed;
-    MoveProcessedModelFiles(platform, preferences, target, changed);
+    SMovedFiles moved;
+    MoveProcessedModelFiles(platform, preferences, target, moved);
   }
   QStringList ListFiles(const QString& name) const { return QDir(Path(name)).entryList(QDir::Files); }
 

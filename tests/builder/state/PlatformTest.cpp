@@ -326,7 +326,7 @@ TEST(PlatformFile, RefusesDamagedAndNewerFiles) {
   }
   CPlatform read;
   EXPECT_THROW(Read(read, QByteArray(good).replace(12, 1, "2")), CbException);
-  EXPECT_THROW(Read(read, MakeFile(4, [](auto&) {})), CbExceptionWrongFileVersion);
+  EXPECT_THROW(Read(read, MakeFile(5, [](auto&) {})), CbExceptionWrongFileVersion);
 }
 
 TEST(PlatformFile, RefusesWhatNoPlatformCanHold) {

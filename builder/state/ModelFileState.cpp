@@ -1,0 +1,115 @@
+#include "builder/state/ModelFileState.h"
+
+#include <tbb/parallel_for_each.h>
+
+#include <QDateTime>
+#include <QFileInfo>
+#include <algorithm>
+#include <mutex>
+#include <optional>
+#include <set>
+
+#include "builder/state/Platform.h"
+#include "builder/state/Preferences.h"
+
+namespace {
+
+constexpr size_t c_mostKnownFiles = 10000;
+
+CStateHash HashShape(const CModel& model) {
+  const auto& positions = model.Triangulation->GetPositions();
+  const auto bytes = std::as_bytes(std::span(positions));
+  return HashValue(std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
+}
+
+/// Nothing when the file holds no model.
+std::optional<CStateHash> ReadShape(const QString& path) {
+  struct SKnown {
+    CStateHash stamp, shape;
+  };
+  static std::mutex mutex;
+  static std::map<QString, SKnown> knownFiles;
+
+  // Size and time alone are the same for two mirrored ears that have swapped their names.
+  const QFileInfo file(path);
+  const CStateHash stamp = ReactiveState::Combine(file.size(), file.lastModified(), file.metadataChangeTime());
+  {
+    const std::lock_guard lock(mutex);
+    const auto known = knownFiles.find(path);
+    if (known != knownFiles.end() && known->second.stamp == stamp) return known->second.shape;
+  }
+  CModel present;
+  present.FilePath = path;
+  QString message;
+  if (!present.LoadTriangulation(message)) return {};  // not kept: the network may have failed
+  const CStateHash shape = HashShape(present);
+
+  const std::lock_guard lock(mutex);
+  if (knownFiles.size() >= c_mostKnownFiles) knownFiles.clear();
+  knownFiles[path] = {stamp, shape};
+  return shape;
+}
+
+/// Whether the next print file holds what lies in a file that was moved.
+bool IsStillPrinted(const CPlatform& platform, const CPlatform::SPrintedModel& moved) {
+  return std::ranges::any_of(platform.Models, [&](const CModel& model) {
+    if (!platform.FindLayer(model.LayerUUID)) return false;
+    const CPlatform::SPrintedModel* printed = platform.FindPrintedModel(model.UUID);
+    if (printed && printed->movedTo == moved.movedTo) return true;
+    return model.FilePath == moved.filePath && IsShapeInFile(model, moved.movedTo);  // it was added anew from a copy
+  });
+}
+
+}  // namespace
+
+bool IsShapeInFile(const CModel& model, const QString& path) { return ReadShape(path) == HashShape(model); }
+
+EModelFileState GetModelFileState(const CPlatform& platform, const CModel& model) {
+  if (platform.IsFileMoved(model)) return EModelFileState::Moved;
+  const QFileInfo file(model.FilePath);
+  if (!file.exists()) return QFileInfo(file.path()).isReadable() ? EModelFileState::Gone : EModelFileState::OutOfReach;
+  return IsShapeInFile(model, model.FilePath) ? EModelFileState::AsRead : EModelFileState::Changed;
+}
+
+std::map<QUuid, EModelFileState> GetModelFileStates(const CPlatform& platform) {
+  std::set<QString> paths;  // clones share one
+  for (const CModel& model : platform.Models) {
+    if (!platform.IsFileMoved(model)) paths.insert(model.FilePath);
+  }
+  tbb::parallel_for_each(paths, [](const QString& path) { ReadShape(path); });
+
+  std::map<QUuid, EModelFileState> states;
+  for (const CModel& model : platform.Models) states[model.UUID] = GetModelFileState(platform, model);
+  return states;
+}
+
+bool HoldsModelFile(const CPlatform& platform, const QString& path) {
+  return std::ranges::any_of(platform.FindModelsByFilePath(path), [&](const CModel* model) {
+    return !platform.FindPrintedModel(model->UUID) || GetModelFileState(platform, *model) != EModelFileState::Changed;
+  });
+}
+
+std::vector<SPrintFault> FindModelFileFaults(const CPlatform& platform, const CPreferences& preferences) {
+  using EKind = SPrintFault::EKind;
+  std::vector<SPrintFault> faults;
+  const std::map<QUuid, EModelFileState> states = GetModelFileStates(platform);
+  for (const CModel& model : platform.Models) {
+    if (!platform.FindLayer(model.LayerUUID)) continue;
+    const auto add = [&](EKind kind) { faults.push_back({kind, model.LayerUUID, DescribeModel(platform, model)}); };
+    const EModelFileState state = states.at(model.UUID);
+    if (state == EModelFileState::Changed) add(EKind::ModelFileChanged);
+    // Laboratories clear their folders of what is printed, so a reprint misses nothing.
+    const CPlatform::SPrintedModel* printed = platform.FindPrintedModel(model.UUID);
+    const bool isReprint = printed && printed->isFromDocument;
+    if (state == EModelFileState::Gone && !isReprint && preferences.FindModelDirectoryOfFile(model.FilePath)) {
+      add(EKind::ModelFileGone);
+    }
+  }
+
+  std::set<QString> leftBehind;
+  for (const auto& [model, printed] : platform.PrintedModels.Get()) {
+    if (QFileInfo::exists(printed.movedTo) && !IsStillPrinted(platform, printed)) leftBehind.insert(printed.movedTo);
+  }
+  for (const QString& path : leftBehind) faults.push_back({EKind::MovedButNotPrinted, {}, path});
+  return faults;
+}
