@@ -2,11 +2,13 @@
 
 #include <tbb/parallel_for_each.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 
 #include "builder/actions/Describe.h"
 #include "builder/actions/PlatformComputer.h"
+#include "builder/state/ModelFileState.h"
 #include "builder/state/VNBState.h"
 #include "foundation/base/Memory.h"
 
@@ -40,7 +42,8 @@ struct SArrival {
   const CAddModelsAction::SModel* request;
   bool isClone = false;  ///< of one that is there already, or comes before it
   bool isRefused = false;
-  std::unique_ptr<CModel> model;
+  std::unique_ptr<CModel> model;  ///< until it is on the platform
+  QUuid uuid;                     ///< from then on
   QString error;
 };
 using CArrivals = std::vector<std::vector<SArrival>>;  // by groups
@@ -51,24 +54,39 @@ EAnswer Ask(bool isUnattended, EIcon icon, const QString& text, const std::vecto
   return (isUnattended ? nobody : Operator()).Ask(icon, "VNBuilder", text, answers);
 }
 
-/// Finds out which models are clones, and whether the operator wants them.
+/// A model that a clone for this file can be made of; null when there is none.
+const CModel* FindOriginal(const CPlatform& platform, const QString& path) {
+  for (const CModel* model : platform.FindModelsByFilePath(path)) {
+    if (GetModelFileState(platform, *model) != EModelFileState::Changed) return model;
+  }
+  return nullptr;
+}
+
+/// Finds out which models are on the platform already, and whether the operator wants them again.
 CArrivals AskForClones(const CPlatform& platform, const std::vector<CAddModelsAction::SGroup>& groups,
                        bool isUnattended) {
   CArrivals arrivals;
-  std::set<QString> paths;
-  for (const CModel& model : platform.Models) paths.insert(model.FilePath);
+  std::set<QString> coming;
   for (const CAddModelsAction::SGroup& group : groups) {
     std::vector<SArrival>& arriving = arrivals.emplace_back();
     for (const CAddModelsAction::SModel& model : group.models) {
       SArrival& arrival = arriving.emplace_back();
       arrival.request = &model;
-      arrival.isClone = !paths.insert(model.filePath).second;
-      if (!arrival.isClone) continue;
-      const QString question = Text(
-          "The model '%s' already exists on the platform. Would you like to add another instance?\n\n"
-          "Klick 'OK' to clone this model.",
-          model.name);
-      arrival.isRefused = Ask(isUnattended, EIcon::Question, question, {EAnswer::Ok, EAnswer::Cancel}) != EAnswer::Ok;
+      const auto isRefused = [&](const char* question) {
+        return Ask(isUnattended, EIcon::Question, Text(question, model.name), {EAnswer::Ok, EAnswer::Cancel}) !=
+               EAnswer::Ok;
+      };
+      arrival.isClone = coming.contains(model.filePath) || FindOriginal(platform, model.filePath);
+      if (arrival.isClone) {
+        arrival.isRefused = isRefused(
+            "The model '%s' already exists on the platform. Would you like to add another instance?\n\n"
+            "Klick 'OK' to clone this model.");
+      } else if (HoldsModelFile(platform, model.filePath)) {
+        arrival.isRefused = isRefused(
+            "The model '%s' is on the platform in an earlier shape: its file has changed since it was added.\n\n"
+            "Would you like to add the new shape as well?");
+      }
+      if (!arrival.isRefused) coming.insert(model.filePath);
     }
   }
   return arrivals;
@@ -79,7 +97,7 @@ void LoadModels(const CPlatform& platform, CArrivals& arrivals, CProgress& progr
   std::vector<SArrival*> files;
   for (std::vector<SArrival>& group : arrivals) {
     for (SArrival& arrival : group) {
-      if (arrival.isClone) continue;
+      if (arrival.isClone || arrival.isRefused) continue;
       const CAddModelsAction::SModel& request = *arrival.request;
       arrival.model = platform.MakeModel(request.externalId, request.side, request.name, request.filePath,
                                          request.preset, arrival.error);
@@ -102,14 +120,63 @@ void LoadModels(const CPlatform& platform, CArrivals& arrivals, CProgress& progr
 const CModel* Arrive(CPlatform& platform, SArrival& arrival) {
   if (arrival.isRefused) return nullptr;
   if (!arrival.isClone) return arrival.model ? &platform.AddModel(std::move(arrival.model)) : nullptr;
-  const std::vector<const CModel*> sources = platform.FindModelsByFilePath(arrival.request->filePath);
-  const CPlatform::SModelResult clone = platform.CloneModel(sources.empty() ? QUuid() : QUuid(sources[0]->UUID));
+  const CModel* original = FindOriginal(platform, arrival.request->filePath);
+  const CPlatform::SModelResult clone = platform.CloneModel(original ? original->UUID.Get() : QUuid());
   if (!clone.model) arrival.error = clone.message;
   return clone.model;
 }
 
-void PlaceModels(CPlatform& platform, const std::set<QUuid>& models, CAddModelsAction::EPlacement placement,
-                 CProgress& progress) {
+/// Those of the models that lie beside the platform.
+std::set<QUuid> GetUnplaced(const CPlatform& platform, std::set<QUuid> models) {
+  std::erase_if(models, [&](const QUuid& model) { return !platform.TemporaryLayer.ModelUUIDs->contains(model); });
+  return models;
+}
+
+/// Those of the models that would find no room if they had the platform to themselves.
+std::set<QUuid> FindTooLarge(const CPlatform& platform, const std::set<QUuid>& models) {
+  const std::unique_ptr<CPlatform> empty = ReactiveState::Clone(platform);
+  for (const CModel& model : platform.Models) {
+    if (!models.contains(model.UUID)) empty->RemoveModel(model.UUID);
+  }
+  for (size_t i = 1; i < platform.Layers.size(); ++i) empty->RemoveLayer(platform.Layers[i].UUID);
+  CPlatformComputer(*empty).NestModelsOntoPlatform(models, false);
+  return GetUnplaced(*empty, models);
+}
+
+/// After nesting: removes the models that found no room, and those that are linked with them.
+/// @return the removed ones that are too large for the printer; their partners do not wait for them
+std::set<QUuid> RemoveUnplaced(CPlatform& platform, const std::set<QUuid>& models, const CProgress& progress) {
+  CPlatformComputer computer(platform);
+  std::set<QUuid> tooLarge, seen;
+  std::vector<std::set<QUuid>> waiting;
+  const size_t unplacedCount = GetUnplaced(platform, models).size();
+  for (const CModel& model : std::as_const(platform.Models)) {
+    if (!models.contains(model.UUID) || seen.contains(model.UUID) || progress.IsCancelled()) continue;
+    std::set<QUuid> group = {model.UUID};
+    platform.AddLinkedModels(group);
+    seen.insert(group.begin(), group.end());
+    if (GetUnplaced(platform, group).empty()) continue;
+    computer.ArrangeModelsNextToPlatform(group);
+    tooLarge.merge(FindTooLarge(platform, group));
+    std::erase_if(group, [&](const QUuid& member) { return tooLarge.contains(member); });
+    waiting.push_back(std::move(group));
+  }
+  // The room of the single ears that were taken off may do for a pair.
+  if (GetUnplaced(platform, models).size() > unplacedCount) {
+    for (const std::set<QUuid>& group : waiting) {
+      if (progress.IsCancelled()) break;
+      platform.BringUpToDate();  // the supports of those that stand are in the way, too
+      computer.NestModelsOntoPlatform(group, false);
+      if (!GetUnplaced(platform, group).empty()) computer.ArrangeModelsNextToPlatform(group);
+    }
+  }
+  for (const QUuid& model : GetUnplaced(platform, models)) platform.RemoveModel(model);
+  return tooLarge;
+}
+
+/// @return the models that were removed again because they are too large for the printer
+std::set<QUuid> PlaceModels(CPlatform& platform, const std::set<QUuid>& models, CAddModelsAction::EPlacement placement,
+                            CProgress& progress) {
   using EPlacement = CAddModelsAction::EPlacement;
   CPlatformComputer computer(platform);
   progress.SetStep("Orient models", 0.5);
@@ -120,13 +187,16 @@ void PlaceModels(CPlatform& platform, const std::set<QUuid>& models, CAddModelsA
   if (placement == EPlacement::NextToPlatform) {
     computer.ArrangeModelsNextToPlatform(models);
   } else {
-    computer.NestModelsOntoPlatform(models, placement == EPlacement::OntoOrRemoveFromPlatform, [&](double fraction) {
+    computer.NestModelsOntoPlatform(models, false, [&](double fraction) {
       progress.SetStep("Place models", std::lerp(0.7, 0.9, fraction));
       return !progress.IsCancelled();
     });
   }
+  std::set<QUuid> tooLarge;
+  if (placement == EPlacement::OntoOrRemoveFromPlatform) tooLarge = RemoveUnplaced(platform, models, progress);
   progress.SetStep("Build supports", 0.9);
   platform.BringUpToDate();
+  return tooLarge;
 }
 
 }  // namespace
@@ -142,40 +212,45 @@ bool CAddModelsAction::Execute(CVNBState& state) const {
     return false;
   }
   CArrivals arrivals = AskForClones(*p, groups, isUnattended);
+  const std::unique_ptr<CPlatform> before = ReactiveState::Clone(*p);
   p->SelectAllModels(false);
 
-  std::set<QUuid> added;
+  std::set<QUuid> added, tooLarge;
   const bool isComplete = Operator().RunBusy("Add models", [&](CProgress& progress) {
     LoadModels(*p, arrivals, progress);
     if (progress.IsCancelled()) return;
     for (size_t i = 0; i < groups.size(); ++i) {
       std::set<QUuid> group;
       for (SArrival& arrival : arrivals[i]) {
-        if (const CModel* model = Arrive(*p, arrival)) group.insert(model->UUID);
+        const CModel* model = Arrive(*p, arrival);
+        if (!model) continue;
+        arrival.uuid = model->UUID;
+        group.insert(arrival.uuid);
       }
       if (groups[i].link) p->LinkModels(group, true);
       added.merge(group);
     }
-    PlaceModels(*p, added, placement, progress);
+    tooLarge = PlaceModels(*p, added, placement, progress);
     ReturnFreeMemory();
   });
-  if (!isComplete) {
-    for (const QUuid& model : added) p->RemoveModel(model);
-    return false;
-  }
+  // The attempt alone takes the crop and the selection away.
+  const bool wasInVain = !groups.empty() && p->Models.size() == before->Models.size();
+  if (!isComplete || wasInVain) *p = *before;
+  if (!isComplete) return false;
 
   std::set<QString>& invalidFiles = state.AvailableModels.FilePathsOfInvalidItems.Modify();
-  for (const std::vector<SArrival>& group : arrivals) {
-    for (const auto& [request, isClone, isRefused, model, error] : group) {
+  for (std::vector<SArrival>& group : arrivals) {
+    for (auto& [request, isClone, isRefused, model, uuid, error] : group) {
+      if (tooLarge.contains(uuid)) error = "It is too large for the printer.";
       if (!error.isEmpty()) {
         const char* text =
             isClone ? "The model '%s' could not be cloned:\n\n%s" : "The model '%s' could not be added:\n\n%s";
         Ask(isUnattended, EIcon::Error, Text(text, request->name, error));
       }
       // Where nobody could be asked about a clone, the mark tells the operator that the file was left out.
-      if (isClone ? isRefused && isUnattended : !error.isEmpty()) {
+      if (isRefused ? isUnattended : !isClone && !error.isEmpty()) {
         invalidFiles.insert(request->filePath);
-      } else if (!isClone) {
+      } else if (!isClone && !isRefused) {
         invalidFiles.erase(request->filePath);
       }
     }

@@ -24,8 +24,10 @@ struct CAddModelsAction {
   };
   enum class EPlacement {
     NextToPlatform,
-    OntoOrNextToPlatform,      ///< what does not fit comes beside the platform
-    OntoOrRemoveFromPlatform,  ///< what does not fit is removed again; nobody is there to be asked or told
+    OntoOrNextToPlatform,  ///< what does not fit comes beside the platform
+    /// What does not fit is removed again, with all that is linked to it; nobody is there to be asked or told. A model
+    /// that is too large for the printer fails, and holds up no other.
+    OntoOrRemoveFromPlatform,
   };
   /// As the operator prefers it.
   static EPlacement GetPlacement(const CPreferences&);
@@ -35,6 +37,6 @@ struct CAddModelsAction {
   EPlacement placement;
 
   QString Describe() const;
-  /// @return false when the operator cancelled or has the preview on, which only shows; no model has come then
+  /// @return false when the operator cancelled or has the preview on, which only shows; nothing has changed then
   bool Execute(CVNBState&) const;
 };

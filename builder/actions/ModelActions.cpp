@@ -1,10 +1,12 @@
 #include "builder/actions/ModelActions.h"
 
+#include <QFileInfo>
 #include <algorithm>
 
 #include "builder/actions/Describe.h"
 #include "builder/actions/PlatformComputer.h"
 #include "builder/state/Invalidation.h"
+#include "builder/state/ModelFileState.h"
 #include "builder/state/VNBState.h"
 #include "foundation/base/Memory.h"
 #include "foundation/math/Pi.h"
@@ -30,7 +32,7 @@ void RunBusy(const QString& title, CPlatform& platform, const std::function<void
   });
 }
 
-/// False when the operator cancelled; no model has moved then.
+/// False when the operator cancelled; the caller puts back what has changed until then.
 bool Nest(const QString& title, CPlatform& platform, const std::set<QUuid>& models) {
   return Operator().RunBusy(title, [&](CProgress& progress) {
     CPlatformComputer(platform).NestModelsOntoPlatform(models, false, [&](double fraction) {
@@ -44,10 +46,20 @@ bool Nest(const QString& title, CPlatform& platform, const std::set<QUuid>& mode
 
 /// After an edit of the model's properties. Of several presets that match, that of the model's directory is preferred.
 void UpdatePresetName(const CPreferences& preferences, CPlatform& platform, const CModel& model) {
-  const CModelDirectory* directory = preferences.FindModelDirectoryOfFile(model.FilePath);
+  const CModelDirectory* directory = preferences.FindModelDirectoryOfModel(model);
   const QString preferred = directory ? directory->ModelPreset.Get() : QString();
   platform.UpdateModelPresetName(
       model.UUID, platform.GetModelPresetNames().contains(preferred) ? preferred : GetDefaultPresetName());
+}
+
+/// Keeps the platform's task from bringing the models back. A file that holds a newer shape is welcome.
+void NoteDeletedFiles(CBuildTask& task, const CPlatform& platform, const std::set<QUuid>& models) {
+  Operator().RunBusy("Remove models", [&](CProgress&) {
+    for (const CModel& model : platform.Models) {
+      if (!models.contains(model.UUID) || GetModelFileState(platform, model) != EModelFileState::AsRead) continue;
+      task.DeletedFiles.Modify()[model.FilePath] = QFileInfo(model.FilePath).lastModified();
+    }
+  });
 }
 
 }  // namespace
@@ -296,8 +308,8 @@ QString CCloneModelsAction::Describe() const {
 void CCloneModelsAction::Execute(CVNBState& state) const {
   CPlatform* p = state.FindPlatform(platform);
   if (!p) return;
+  const std::unique_ptr<CPlatform> before = ReactiveState::Clone(*p);
   p->SelectAllModels(false);
-  state.AvailableModels.FilePathsOfSelectedItems = std::set<QString>();
 
   std::vector<const CModel*> sources;  // as they stand on the platform: ids come in another order each time
   for (const CModel& model : std::as_const(p->Models)) {
@@ -327,8 +339,10 @@ void CCloneModelsAction::Execute(CVNBState& state) const {
   if (!state.Preferences.PlaceModelsOntoPlatform) {
     RunBusy("Clone models", *p, [&](CPlatformComputer& computer) { computer.ArrangeModelsNextToPlatform(allClones); });
   } else if (!Nest("Clone models", *p, allClones)) {
-    for (const QUuid& clone : allClones) p->RemoveModel(clone);
+    *p = *before;
+    return;
   }
+  state.AvailableModels.FilePathsOfSelectedItems = std::set<QString>();
 }
 
 QString CRemoveModelsAction::Describe() const { return Text("platform='%s'", platform) + DescribeModels(models); }
@@ -336,6 +350,7 @@ QString CRemoveModelsAction::Describe() const { return Text("platform='%s'", pla
 void CRemoveModelsAction::Execute(CVNBState& state) const {
   CPlatform* p = state.FindPlatform(platform);
   if (!p) return;
+  if (CBuildTask* task = state.BuildFactory.FindBuildTaskOfPlatform(platform)) NoteDeletedFiles(*task, *p, models);
   for (const QUuid& model : models) p->RemoveModel(model);
 }
 
@@ -346,7 +361,8 @@ QString CNestModelsOntoPlatformAction::Describe() const {
 void CNestModelsOntoPlatformAction::Execute(CVNBState& state) const {
   CPlatform* p = state.FindPlatform(platform);
   if (!p) return;
-  Nest("Nest models", *p, models);
+  const std::unique_ptr<CPlatform> before = ReactiveState::Clone(*p);
+  if (!Nest("Nest models", *p, models)) *p = *before;
 }
 
 QString CArrangeModelsNextToPlatformAction::Describe() const {

@@ -106,6 +106,12 @@ void CChangePrinterAction::Execute(CVNBState& state) const {
   CPlatformComputer computer(*p);
   computer.RefitLayers();
   computer.AssignModelsToLayers(unlayered);
+  // The presets of the waiting models, and what is too large, depend on the printer.
+  if (state.ActivePlatformUUID == platform) state.RefreshAvailableModels(false);
+  if (CBuildTask* task = state.BuildFactory.FindBuildTaskOfPlatform(platform)) {
+    task->LastRescanTimeStamp = QDateTime();
+    task->RefusedFiles.Modify().clear();
+  }
   ReportMissingFiles(*p);
   OfferRoomOnAllLayers(*p);
 }

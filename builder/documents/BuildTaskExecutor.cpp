@@ -1,8 +1,11 @@
 #include "builder/documents/BuildTaskExecutor.h"
 
+#include <QFileInfo>
 #include <algorithm>
+#include <functional>
 
 #include "builder/documents/VNBDocumentTemplate.h"
+#include "builder/state/ModelFileState.h"
 #include "builder/state/VNBState.h"
 #include "foundation/math/Pi.h"
 
@@ -14,7 +17,7 @@ constexpr int c_secondsBetweenScans = 10;
 constexpr int c_secondsUntilWritten = 2;      // a younger file may still grow
 constexpr int c_secondsAhead = 60;            // by which the clock of another computer may be
 constexpr size_t c_modelsInStep = 10;         // about a second of work, when the operator comes back meanwhile
-constexpr float c_leastFullCoverage = 0.25f;  // what finds no room below that is too large for the printer
+constexpr float c_leastFullCoverage = 0.25f;  // below that, smaller models still find room
 
 /// What decides whether another model finds room.
 CStateHash GetOccupation(const CPlatform& platform) {
@@ -38,10 +41,28 @@ bool IsFull(const CBuildTask& task, const CPlatform& platform) {
   return !task.UnplacedFilePaths->empty() && GetCoverage(platform) >= c_leastFullCoverage;
 }
 
-/// A file that could not be read may have been incomplete. It was written anew when its time is another one.
-bool IsKnownAsUnreadable(const CBuildTask& task, const CAvailableModels::SItem& item) {
-  const auto tried = task.UnreadableFiles->find(item.FilePath);
-  return tried != task.UnreadableFiles->end() && tried->second == item.DateModified;
+/// A file was written anew when its time is another one.
+bool IsAmong(const std::map<QString, QDateTime>& files, const CAvailableModels::SItem& item) {
+  const auto found = files.find(item.FilePath);
+  return found != files.end() && found->second == item.DateModified;
+}
+
+/// The last scan is up to ten seconds old: the file may be written anew just now, or it or its folder may be away.
+bool IsAsScanned(const CAvailableModels::SItem& item) {
+  const QFileInfo file(item.FilePath);
+  return file.exists() && file.lastModified() == item.DateModified;
+}
+
+/// Takes the items out that have to wait and, with `link`, the other ears of their orders.
+template <class MustWait>
+void RemoveWaiting(std::vector<CAvailableModels::SItem>& items, bool link, MustWait mustWait) {
+  std::set<QString> ids;
+  std::erase_if(items, [&](const CAvailableModels::SItem& item) {
+    if (!mustWait(item)) return false;
+    if (link && !item.ID.isEmpty()) ids.insert(item.ID);
+    return true;
+  });
+  std::erase_if(items, [&](const CAvailableModels::SItem& item) { return ids.contains(item.ID); });
 }
 
 void AddDuration(CBuildTask& task) {
@@ -97,28 +118,42 @@ void CBuildTaskExecutor::updateTask(CBuildTask& task) {
   task.LastUpdatePlatformHash = GetOccupation(*platform);
 }
 
+/// The files that the task would take if it had room for all.
+std::vector<CAvailableModels::SItem> CBuildTaskExecutor::getWantedItems(const CBuildTask& task) const {
+  std::vector<CAvailableModels::SItem> items;
+  std::set<QString> paths;  // two model directories may list the same file
+  for (const CAvailableModels::SItem& item : task.Items.Get()) {
+    if (IsAmong(task.RefusedFiles, item) || IsAmong(task.DeletedFiles, item)) continue;
+    const bool hasFailed = state_.AvailableModels.FilePathsOfInvalidItems->contains(item.FilePath);
+    if (hasFailed && !QFileInfo(item.FilePath).isReadable()) continue;  // until somebody grants the right
+    // A model that waits on any platform must not be printed twice.
+    const auto holdsIt = [&](const CPlatform& platform) { return HoldsModelFile(platform, item.FilePath); };
+    if (paths.insert(item.FilePath).second && std::ranges::none_of(state_.Platforms, holdsIt)) items.push_back(item);
+  }
+  return items;
+}
+
 /// The models of one id arrive together.
 std::vector<CAddModelsAction::SGroup> CBuildTaskExecutor::chooseNextGroups(const CBuildTask& task) const {
-  std::set<QString> unwanted = task.UnplacedFilePaths;
-  // A model that waits on any platform must not be printed twice.
-  for (const CPlatform& platform : std::as_const(state_.Platforms)) {
-    for (const CModel& model : platform.Models) unwanted.insert(model.FilePath);
-  }
+  const bool link = state_.Preferences.EnableLinkModelsByDefault;
+  std::vector<CAvailableModels::SItem> items = getWantedItems(task);
+  RemoveWaiting(items, link,
+                [&](const CAvailableModels::SItem& item) { return task.UnplacedFilePaths->contains(item.FilePath); });
 
   std::vector<CAddModelsAction::SGroup> groups;
   size_t count = 0;
-  for (const CAvailableModels::SItem& item : task.Items.Get()) {
-    // Two model directories may list the same file.
-    if (IsKnownAsUnreadable(task, item) || !unwanted.insert(item.FilePath).second) continue;
-    auto group = std::ranges::find_if(groups, [&](const CAddModelsAction::SGroup& other) {
-      return !item.ID.isEmpty() && other.models[0].externalId == item.ID;
+  while (!items.empty() && count < c_modelsInStep) {
+    const QString id = items[0].ID;
+    const auto others = std::stable_partition(items.begin() + 1, items.end(), [&](const CAvailableModels::SItem& item) {
+      return !id.isEmpty() && item.ID == id;
     });
-    if (group == groups.end()) {
-      if (count >= c_modelsInStep) continue;
-      group = groups.insert(group, {{}, state_.Preferences.EnableLinkModelsByDefault});
-    }
-    group->models.push_back(CAddModelsAction::SModel::From(item));
-    ++count;
+    std::vector<CAvailableModels::SItem> order(items.begin(), others);
+    items.erase(items.begin(), others);
+    RemoveWaiting(order, link, std::not_fn(IsAsScanned));
+    if (order.empty()) continue;
+    CAddModelsAction::SGroup& group = groups.emplace_back(CAddModelsAction::SGroup{{}, link});
+    std::ranges::transform(order, std::back_inserter(group.models), CAddModelsAction::SModel::From);
+    count += order.size();
   }
   return groups;
 }
@@ -130,11 +165,14 @@ void CBuildTaskExecutor::noteLeftOut(CBuildTask& task, const CPlatform& platform
   for (const CAddModelsAction::SGroup& group : tried) {
     for (const CAddModelsAction::SModel& model : group.models) {
       const QString& path = model.filePath;
-      if (!platform.FindModelsByFilePath(path).empty()) {
+      const CAvailableModels::SItem& item =
+          *std::ranges::find(task.Items.Get(), path, &CAvailableModels::SItem::FilePath);
+      if (HoldsModelFile(platform, path)) {
         ++placed;
+      } else if (!IsAsScanned(item)) {
+        state_.AvailableModels.FilePathsOfInvalidItems.Modify().erase(path);  // it went away during the step
       } else if (state_.AvailableModels.FilePathsOfInvalidItems->contains(path)) {
-        task.UnreadableFiles.Modify()[path] =
-            std::ranges::find(task.Items.Get(), path, &CAvailableModels::SItem::FilePath)->DateModified;
+        if (QFileInfo(path).isReadable()) task.RefusedFiles.Modify()[path] = item.DateModified;
       } else {
         task.UnplacedFilePaths.Modify().insert(path);
         ++unplaced;
@@ -162,7 +200,7 @@ void CBuildTaskExecutor::rescan(CBuildTask& task) {
     if (isWanted) models.ScanModelDirectory(directory, state_.Preferences, presets);
   }
   std::vector<CAvailableModels::SItem> items = models.Items;
-  std::erase_if(items,
+  RemoveWaiting(items, state_.Preferences.EnableLinkModelsByDefault,
                 [&](const CAvailableModels::SItem& item) { return item.IsMoreMarker || MayStillGrow(item, now); });
   task.Items = std::move(items);
 }
@@ -191,7 +229,8 @@ CBuildTask* CBuildTaskExecutor::GetOrCreateTask(const QString& name) {
 }
 
 void CBuildTaskExecutor::start(CBuildTask& task) {
-  task.UnreadableFiles.Modify().clear();  // the operator may have mended what stood in the way
+  task.RefusedFiles.Modify().clear();  // the operator may have mended what stood in the way
+  task.DeletedFiles.Modify().clear();
   rescan(task);
   task.State = EBuildTaskState::Running;
   task.LastCheckTimeStamp = QDateTime::currentDateTimeUtc();

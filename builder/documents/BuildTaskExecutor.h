@@ -29,6 +29,7 @@ class CBuildTaskExecutor {
   void updateTask(CBuildTask&);
   void rescan(CBuildTask&);
   void start(CBuildTask&);
+  std::vector<CAvailableModels::SItem> getWantedItems(const CBuildTask&) const;
   std::vector<CAddModelsAction::SGroup> chooseNextGroups(const CBuildTask&) const;
   void noteLeftOut(CBuildTask&, const CPlatform&, const std::vector<CAddModelsAction::SGroup>& tried) const;
 

@@ -26,8 +26,10 @@ class CBuildTask : public CStateClass {
   CStateAtom<float> FillLevel{this, 0.f};                        ///< 0 to 1
   CStateAtom<std::vector<CAvailableModels::SItem>> Items{this};  ///< found, but not yet on the platform
   CStateAtom<std::set<QString>> UnplacedFilePaths{this};  ///< of items that find no room on the platform as it is
-  CStateAtom<std::map<QString, QDateTime>> UnreadableFiles{this};  ///< by path: their time when they were tried
-  CStateAtom<int64_t> Duration{this, 0};                           ///< how long it was running, in milliseconds
+  /// Files that stay out as long as they have this time, by path: those that are damaged or too large for the printer,
+  /// and those whose models the operator has deleted.
+  CStateAtom<std::map<QString, QDateTime>> RefusedFiles{this}, DeletedFiles{this};
+  CStateAtom<int64_t> Duration{this, 0};  ///< how long it was running, in milliseconds
   CStateAtom<QDateTime> LastCheckTimeStamp{this};
   CStateAtom<CStateHash> LastUpdatePlatformHash{this};
   CStateAtom<QDateTime> LastRescanTimeStamp{this};
