@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "builder/actions/Describe.h"
+#include "builder/actions/LayerActions.h"
 #include "builder/actions/PlatformActions.h"
 #include "builder/actions/SettingsActions.h"
 #include "builder/documents/BuildingJobs.h"
@@ -42,6 +43,14 @@ bool RefuseToSave(const QString& path, const QString& reason) {
 bool IsInReach(const QString& path) {
   const QString reason = ExplainLostDataDirectory(path);
   return reason.isEmpty() || RefuseToSave(path, reason);
+}
+
+/// A cropped baseplate stays so, with room for the new label.
+void Rename(const CPlatform& platform, const QString& name) {
+  if (platform.Name == name) return;
+  const bool isCropped = platform.CanUncropBaseplate();
+  State().Execute(CSetPlatformNameAction{platform.UUID, name});
+  if (isCropped) State().Execute(CCropBaseplateAction{platform.UUID, true});
 }
 
 }  // namespace
@@ -122,9 +131,9 @@ bool CVNBDocument::SaveAs(const QString& path) {
   if (!platform) return false;
   // The name is on the label and in the barcode, so it follows the id unless somebody has chosen it.
   const QString oldName = platform->Name, name = context_.GetPlatformNameForFile(path);
-  if (name != oldName) State().Execute(CSetPlatformNameAction{platform->UUID, name});
+  Rename(*platform, name);
   if (saveTo(path)) return true;
-  if (name != oldName) State().Execute(CSetPlatformNameAction{platform->UUID, oldName});
+  Rename(*platform, oldName);
   return false;
 }
 
