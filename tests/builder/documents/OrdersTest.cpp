@@ -1,0 +1,402 @@
+#include "builder/actions/LayerActions.h"
+#include "builder/actions/ModelActions.h"
+#include "builder/actions/PlatformActions.h"
+#include "builder/documents/BuildFactoryActions.h"
+#include "builder/documents/ExportOptions.h"
+#include "builder/state/Records.h"
+#include "foundation/base/FileSystem.h"
+#include "foundation/shapes/MeshAlgorithms.h"
+#include "tests/builder/documents/DocumentsFixture.h"
+#include "tests/support/Documents.h"
+
+namespace {
+
+using testing::AllOf;
+using testing::HasSubstr;
+using testing::Not;
+
+constexpr CbVector3f c_shape = {8, 6, 4}, c_otherShape = {8, 6, 5}, c_large = {28, 28, 10}, c_tooLarge = {300, 300, 10};
+
+/// A laboratory's day: orders arrive in the folder "Models", the tasks "T" and "Next" take them, and exports move them.
+class Orders : public CDocumentsFixture {
+ protected:
+  Orders() {
+    State().Modify([this](CVNBState& state) {
+      CPreferences& preferences = state.Preferences;
+      preferences.MoveProcessedModelFiles = true;
+      preferences.EnableLinkModelsByDefault = true;
+      preferences.FindPrinter("P")->BaseLayerProperties.Modify().Set(VNB::LayerProperties::Baseplate::Type, "Solid");
+      preferences.GetOrAddModelDirectory(Path("Models"), "{{id}}{{side}}", "<Default>").ModelTags =
+          std::set<QString>{"a"};
+      for (const char* name : {"T", "Next"}) {
+        CBuildTemplate& buildTemplate = preferences.GetOrAddBuildTemplate(name);
+        buildTemplate.ModelTags = std::set<QString>{"a"};
+        buildTemplate.DefaultPrinter = "P";
+      }
+    });
+  }
+
+  QString File(const QString& name) const { return Path("Models/" + name + ".stl"); }
+  /// Long enough ago for a task to take it, and later than all before.
+  void Deliver(const QString& name, CbVector3f size = c_shape) {
+    QFile file(MakeModel("Models/" + name + ".stl", size));
+    file.open(QIODevice::ReadWrite);
+    file.setFileTime(QDateTime::currentDateTime().addSecs(-1000 + ++deliveries), QFileDevice::FileModificationTime);
+  }
+  void Tick(int count = 1) {
+    for (int i = 0; i < count; ++i) State().Execute(CUpdateBuildFactoryAction{EBuildFactoryState::Executing});
+  }
+  /// Until the tasks have looked into the folder again.
+  void Wait() {
+    State().Modify([](CVNBState& state) {
+      for (CBuildTask& task : state.BuildFactory.BuildTasks) task.LastRescanTimeStamp = QDateTime();
+    });
+    Tick(3);
+  }
+  CVNBDocument& Run(const QString& name = "T", int ticks = 3) {
+    State().Execute(CRunBuildTemplatesAction{{name}});
+    Tick(ticks);
+    return *DocumentTemplate().FindDocumentOfPlatform(Task(name).PlatformUUID);
+  }
+  static const CBuildTask& Task(const QString& name = "T") { return *State()->BuildFactory.FindBuildTask(name); }
+  static const CPlatform& Platform(const CVNBDocument& document) { return *document.GetContext().GetPlatform(); }
+  static std::string Models(const CVNBDocument& document) {
+    QStringList names;
+    for (const CModel& model : Platform(document).Models) names.append(model.Name);
+    names.sort();
+    return names.join(' ').toStdString();
+  }
+  static std::set<QUuid> Find(const CVNBDocument& document, const QString& name) {
+    return {Platform(document).Models.Find(&CModel::Name, name)->UUID};
+  }
+  static void Delete(const CVNBDocument& document, const QString& name) {
+    State().Execute(CRemoveModelsAction{Platform(document).UUID, Find(document, name)});
+  }
+  static const std::set<QString>& Marked() { return State()->AvailableModels.FilePathsOfInvalidItems; }
+
+  /// @return what the operator was asked and told, apart from the files that are replaced
+  std::string Export(CVNBDocument& document, EAnswer answer = EAnswer::Yes, bool save = true) {
+    const std::unique_ptr<CExportOptions> options = document.MakeExportOptions();
+    options->SaveDocument = save;
+    options->CloseDocument = false;
+    user.answer = answer;
+    user.texts.clear();
+    document.Export(*options);
+    user.answer = EAnswer::Ok;
+    user.texts.removeIf([&](const QString& text) { return text.contains(options->PlatformPath.Get()); });
+    return user.texts.join('|').toStdString();
+  }
+  CVNBDocument& Reopen(CVNBDocument& document) {
+    const QString path = document.GetContext().GetFilePath(EFile::Document);
+    document.Close();
+    return *Open(path);
+  }
+
+  int deliveries = 0;
+};
+
+TEST_F(Orders, TheExportNamesFilesThatHaveChangedOrGone) {
+  for (const char* name : {"1L", "2L", "3L", "4L", "5L"}) Deliver(name);
+  CVNBDocument& document = Run();
+  QFile::rename(File("1L"), File("1R"));
+  QFile::remove(File("2L"));
+  Deliver("3L", c_otherShape);
+  Deliver("4L");  // written anew, but the same
+  Wait();
+  EXPECT_EQ(Models(document), "1L 1R 2L 3L 4L 5L");
+  const auto namesThem = AllOf(HasSubstr("since it was added:\n• '3L'\n\n"), HasSubstr("already:\n• '1L'\n• '2L'\n\n"));
+  EXPECT_THAT(Export(document, EAnswer::No), namesThem);
+  EXPECT_EQ(user.texts.size(), 1);
+  EXPECT_EQ(List("Platforms"), "");
+
+  // The operator mends it, and the task brings the new shape.
+  for (const char* name : {"1L", "2L", "3L"}) Delete(document, name);
+  Wait();
+  EXPECT_EQ(Models(document), "1R 3L 4L 5L");
+  EXPECT_EQ(Export(document), "");
+  EXPECT_EQ(List("Models"), "");
+}
+
+TEST_F(Orders, AnOrderThatAnotherPlatformHasPrintedIsNamed) {
+  Deliver("1L");
+  CVNBDocument& yesterday = Run();
+  ASSERT_TRUE(yesterday.Save());
+  const QString path = yesterday.GetContext().GetFilePath(EFile::Document);
+  yesterday.Close();
+  EXPECT_EQ(Export(Run("Next")), "");
+
+  CVNBDocument& opened = *Open(path);
+  EXPECT_THAT(Export(opened, EAnswer::No), HasSubstr("already:\n• '1L'"));
+  QDir(Path("Models")).removeRecursively();  // as on another computer
+  EXPECT_EQ(Export(opened), "");
+}
+
+TEST_F(Orders, AReprintRaisesNoQuestion) {
+  for (const bool move : {true, false}) {
+    SCOPED_TRACE(move);
+    State().Modify([&](CVNBState& state) { state.Preferences.MoveProcessedModelFiles = move; });
+    Deliver("1L");
+    CVNBDocument& document = Run();
+    EXPECT_EQ(Export(document), "");
+    State().Execute(CCloneModelsAction{Platform(document).UUID, Find(document, "1L"), 1});
+    EXPECT_EQ(Export(document), "");
+
+    // The laboratory clears its folders.
+    QFile::remove(File("1L"));
+    QDir(Path("Platforms")).removeRecursively();
+    EXPECT_EQ(Export(document, EAnswer::No).empty(), move) << "while it is open, the order may have been withdrawn";
+    CVNBDocument& opened = Reopen(document);
+    EXPECT_EQ(Export(opened), "");
+    opened.Close();
+  }
+}
+
+TEST_F(Orders, ADocumentThatWasSavedBeforeItsExportFindsItsFilesAgain) {
+  Deliver("1L");
+  CVNBDocument& document = Run();
+  ASSERT_TRUE(document.Save());
+  EXPECT_EQ(Export(document, EAnswer::Yes, false), "");
+  EXPECT_FALSE(document.IsModified());
+  EXPECT_EQ(Export(Reopen(document)), "");
+}
+
+TEST_F(Orders, ADocumentOfTheLastVersionIsReprintedWithoutAQuestion) {
+  Deliver("1L");
+  const CPlatform& platform = Platform(Run());
+  KvFileSystem::ReplaceFile(Path("old.vnb"), TestDocuments::Make("VNB:PLATFORM", 3, [&](CbStreamWriteBinary& stream) {
+                              stream.Write(platform.UUID.Get());
+                              stream.Write(platform.Name.Get());
+                              platform.TemporaryLayer.Write(stream);
+                              WriteElements(stream, platform.Layers);
+                              stream.Write(platform.WorkingLayerUUID.Get());
+                              WriteElements(stream, platform.Models);
+                              stream.Write(platform.SelectedModelUUIDs.Get());
+                              platform.Printer.Write(stream);
+                              platform.Material.Write(stream);
+                            }));
+  QFile::remove(File("1L"));
+  CVNBDocument* old = Open(Path("old.vnb"));
+  ASSERT_TRUE(old);
+  EXPECT_EQ(Models(*old), "1L");
+  EXPECT_EQ(Export(*old), "");
+}
+
+TEST_F(Orders, AMovedFileThatIsNoLongerPrintedIsNamedOnce) {
+  for (const char* name : {"1L", "2L"}) Deliver(name);
+  CVNBDocument& first = Run();
+  EXPECT_EQ(Export(first), "");
+  Delete(first, "2L");
+  ASSERT_TRUE(first.Save());
+  CVNBDocument& document = Reopen(first);
+  const QString moved = document.GetContext().GetMovedModelsFolder() + "/2L.stl";
+  ASSERT_TRUE(QFile::exists(moved));
+  for (const EAnswer answer : {EAnswer::No, EAnswer::Yes}) {
+    EXPECT_THAT(Export(document, answer), AllOf(HasSubstr(":\n• " + moved.toStdString()), Not(HasSubstr("1L"))));
+  }
+  EXPECT_EQ(Export(document), "");
+}
+
+TEST_F(Orders, TheDirectoryThatGaveAModelItsIdDecidesOnMoving) {
+  Deliver("1L");
+  CVNBDocument& document = Run();
+  State().Modify([&](CVNBState& state) { state.Preferences.ModelDirectories[0].Location = Path("Elsewhere"); });
+  EXPECT_THAT(Export(document), HasSubstr("changed or deleted:\n\n" + File("1L").toStdString()));
+
+  State().Modify([&](CVNBState& state) {
+    state.Preferences.GetOrAddModelDirectory(Path("Models"), "{{*}}", "<Default>").AllowMoveModelFiles = false;
+    state.Preferences.GetOrAddModelDirectory(Path("Models"), "{{id}}{{side}}", "<Default>");
+  });
+  EXPECT_EQ(Export(document), "");
+  EXPECT_EQ(List("Models"), "");
+}
+
+TEST_F(Orders, ATaskAddsNothingOnceThePrintFileIsWritten) {
+  /// A tick is due whenever a message box has been open.
+  struct SSlowOperator : IOperator {
+    EAnswer Ask(EIcon, const QString&, const QString&, const std::vector<EAnswer>& answers) override {
+      State().Dispatch(CUpdateBuildFactoryAction{EBuildFactoryState::Executing});
+      return answers.front();
+    }
+  };
+  for (const char* name : {"1L", "2L"}) Deliver(name);
+  CVNBDocument& document = Run();
+  QFile::remove(File("2L"));
+  Export(document, EAnswer::No);
+  EXPECT_EQ(Task().State, EBuildTaskState::Idle) << "nothing was written";
+
+  Deliver("3L");
+  Run("T", 0);
+  SetOperator(std::make_unique<SSlowOperator>());
+  const std::unique_ptr<CExportOptions> options = document.MakeExportOptions();
+  options->SaveDocument = true;
+  EXPECT_TRUE(document.Export(*options));
+  Wait();
+  EXPECT_EQ(Task().State, EBuildTaskState::Paused);
+  EXPECT_EQ(Models(Reopen(document)), "1L 2L");
+  EXPECT_EQ(Models(Run("Next")), "3L");
+}
+
+TEST_F(Orders, ADeletedModelStaysOutUntilItsFileChangesOrRunIsGiven) {
+  for (const char* name : {"1L", "2L", "3L"}) Deliver(name);
+  CVNBDocument& document = Run();
+  for (const char* name : {"1L", "2L"}) Delete(document, name);
+  Wait();
+  EXPECT_EQ(Models(document), "3L");
+  Deliver("1L", c_otherShape);
+  Wait();
+  EXPECT_EQ(Models(document), "1L 3L");
+  EXPECT_EQ(Models(Run()), "1L 2L 3L");
+}
+
+TEST_F(Orders, FilesComeWhenTheirFolderIsBack) {
+  Deliver("1L");
+  CVNBDocument& document = Run("T", 0);
+  QDir().rename(Path("Models"), Path("Away"));
+  Tick();
+  QDir().rename(Path("Away"), Path("Models"));
+  EXPECT_TRUE(Marked().empty());
+  Wait();
+  EXPECT_EQ(Models(document), "1L");
+}
+
+TEST_F(Orders, ARemakeIsANewOrderWhileTheOldPlatformIsOpen) {
+  for (const char* name : {"1L", "2L"}) Deliver(name);
+  CVNBDocument& old = Run();
+  EXPECT_EQ(Export(old), "");
+  Deliver("1L", c_otherShape);
+  Deliver("2L");  // a lost piece is ordered again
+  EXPECT_EQ(Export(old), "");
+  EXPECT_EQ(List("Models"), "1L.stl 2L.stl") << "a reprint leaves them waiting";
+  EXPECT_EQ(Models(Run("Next")), "1L 2L");
+
+  user.texts.clear();
+  AddModel(old, File("1L"));
+  EXPECT_TRUE(user.texts.isEmpty());
+  EXPECT_EQ(Geometry::ComputeBoundingBox(*Platform(old).Models[2].Triangulation).GetSize().z, c_otherShape.z);
+}
+
+TEST_F(Orders, AChangedFileIsNotClonedInItsEarlierShape) {
+  Deliver("1L");
+  CVNBDocument& document = Run();
+  Deliver("1L", c_otherShape);
+  EXPECT_EQ(Models(Run("Next")), "") << "the operator decides which shape is printed";
+  AddModel(document, File("1L"));
+  EXPECT_THAT(user.texts.join('|').toStdString(), HasSubstr("earlier shape"));
+  EXPECT_EQ(Geometry::ComputeBoundingBox(*Platform(document).Models[1].Triangulation).GetSize().z, c_otherShape.z);
+}
+
+TEST_F(Orders, TheNewShapeWaitsForTheNextTaskWhenTheEarlierOneIsPrinted) {
+  Deliver("1L");
+  CVNBDocument& document = Run();
+  Deliver("1L", c_otherShape);
+  EXPECT_THAT(Export(document), HasSubstr("were not moved"));
+  EXPECT_EQ(Models(Run("Next")), "1L");
+}
+
+TEST_F(Orders, AFileThatIsTooLargeIsMarkedAndCostsNoCrop) {
+  for (const char* name : {"1L", "2L"}) Deliver(name, c_large);
+  CVNBDocument& document = Run();
+  const float fillLevel = Task().FillLevel;
+  ASSERT_GT(fillLevel, 0.25f);
+  State().Execute(CCropBaseplateAction{Platform(document).UUID, true});
+  Deliver("3L", c_tooLarge);
+  Wait();
+  EXPECT_EQ(Marked(), std::set{File("3L")});
+  EXPECT_EQ(Task().FillLevel, fillLevel);
+  EXPECT_TRUE(Platform(document).CanUncropBaseplate());
+
+  Deliver("4L", c_tooLarge);
+  Deliver("4R");
+  Wait();
+  EXPECT_EQ(Models(document), "1L 2L 4R") << "its partner does not wait for it";
+  EXPECT_EQ(Marked(), (std::set{File("3L"), File("4L")}));
+}
+
+TEST_F(Orders, BothEarsComeOrNeither) {
+  // Whatever room the platform has, one of the two rounds leaves that of a single ear.
+  for (const bool withSingleEar : {false, true}) {
+    SCOPED_TRACE(withSingleEar);
+    if (withSingleEar) Deliver("0L", c_large);
+    for (const char* name : {"1L", "1R", "2L", "2R", "3L", "3R", "4L", "4R"}) Deliver(name, c_large);
+    CVNBDocument& document = Run();
+    // The partner of one that finds no room would fit.
+    Deliver("5L", {45, 45, 10});
+    Wait();
+    Deliver("5R", {4, 4, 4});
+    Wait();
+    const QString models = QString::fromStdString(Models(document));
+    EXPECT_EQ(Task().FillLevel, 1.f);
+    for (const char id : {'1', '2', '3', '4', '5'}) EXPECT_NE(models.count(id), 1) << Models(document);
+    EXPECT_GE(Platform(document).Models.size(), 2u);
+    EXPECT_TRUE(Marked().empty());
+    document.Close();
+    QDir(Path("Models")).removeRecursively();
+  }
+}
+
+TEST_F(Orders, AnEarWaitsWhileItsPartnerIsBeingWritten) {
+  Deliver("1L");
+  QFile written(MakeModel("Models/1R.stl"));
+  written.open(QIODevice::ReadWrite);
+  written.setFileTime(QDateTime::currentDateTime().addSecs(50), QFileDevice::FileModificationTime);
+  CVNBDocument& document = Run();
+  EXPECT_EQ(Models(document), "");
+  Deliver("1R");
+  Wait();
+  EXPECT_EQ(Models(document), "1L 1R");
+}
+
+TEST_F(Orders, WaitingModelsGetThePresetsOfANewPrinter) {
+  State().Modify([](CVNBState& state) {
+    state.Preferences.ModelDirectories[0].ModelPreset = "Casts";
+    state.Preferences.GetOrAddPrinter("Q").GetOrAddModelPreset("Casts");
+  });
+  Deliver("1L");
+  const CPlatform& platform = Platform(Run("T", 0));
+  State().Execute(CActivatePlatformAction{platform.UUID});
+  EXPECT_EQ(State()->AvailableModels.Items->at(0).Preset, "<Default>");
+  State().Execute(CChangePrinterAction{platform.UUID, "Q"});
+  EXPECT_EQ(State()->AvailableModels.Items->at(0).Preset, "Casts");
+  Tick();
+  EXPECT_EQ(platform.Models[0].Preset, "Casts");
+}
+
+TEST_F(Orders, CropAndSelectionOutlastWhatIsCancelled) {
+  Deliver("1L");
+  CVNBDocument& document = Run();
+  const CPlatform& platform = Platform(document);
+  const std::set<QUuid> model = Find(document, "1L");
+  State().Execute(CCropBaseplateAction{platform.UUID, true});
+  ASSERT_TRUE(document.SaveAs(Path("Documents/4711.vnb")));
+  EXPECT_EQ(platform.Name, "4711");
+
+  Deliver("2L");
+  user.cancelAt = "Place models";
+  user.answer = EAnswer::Cancel;
+  const std::pair<const char*, std::function<void()>> cases[] = {
+      {"save as", [] {}},
+      {"add", [&] { AddModel(document, File("2L")); }},
+      {"clone",
+       [&] {
+         State().Execute(CCloneModelsAction{platform.UUID, model, 2});
+       }},
+      {"nest",
+       [&] {
+         State().Execute(CNestModelsOntoPlatformAction{platform.UUID, model});
+       }},
+      {"add again",
+       [&] {
+         user.cancelAt.clear();
+         AddModel(document, File("1L"));
+       }},
+  };
+  for (const auto& [name, act] : cases) {
+    act();
+    State().Update();
+    EXPECT_TRUE(platform.CanUncropBaseplate()) << name;
+    EXPECT_EQ(platform.SelectedModelUUIDs, model) << name;
+    EXPECT_FALSE(document.IsModified()) << name;
+  }
+}
+
+}  // namespace
