@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cstdint>
+#include <string>
 
 namespace Graphics {
 
@@ -16,8 +16,16 @@ class CContext {
   void Use();
   void Release();
 
+  // While it is current:
+
+  /// Throws `DeviceLost` when the driver has been reset. It ignores all calls from then on.
+  void CheckReset();
+  /// Throws what the driver could not do, and names the renderer. After a reset everything fails, so that goes first.
+  [[noreturn]] void Fail(int kind, const std::string& text);
+
  private:
   void* context_;
+  bool isLost_ = false;
 };
 
 }  // namespace Graphics

@@ -111,16 +111,6 @@ CbMatrix4Rf GetInverseTranspose(const CbMatrix4Rf& matrix) {
   }
 }
 
-/// Without a debug context nobody would hear of it, and the texture would stay without texels.
-void CheckTextureSize(std::initializer_list<uint32_t> sides, GLenum limit = GL_MAX_TEXTURE_SIZE) {
-  if (std::min(sides) == 0) throw CException(CException::Other, "A texture needs at least one pixel.");
-  GLint largest = 0;
-  glGetIntegerv(limit, &largest);
-  if (std::max(sides) > uint32_t(largest)) {
-    throw CException(CException::OutOfMemory, "The picture is too large for the graphics device.");
-  }
-}
-
 uint32_t CountLevels(uint32_t width, uint32_t height) {
   uint32_t levels = 1;
   for (uint32_t size = std::max(width, height); size > 1; size /= 2) ++levels;
@@ -139,6 +129,7 @@ GLenum GetInternalFormat(EDepthFormat format) {
 }
 
 constexpr uint32_t c_counterSize = sizeof(uint32_t);  // at the start of a structured buffer
+constexpr uint32_t c_largestBlock = 16 << 10;         // of constants, that every driver takes
 
 }  // namespace
 
@@ -153,7 +144,7 @@ CbVector4f CViewport::PixelToClip(const CbVector2f& pixel, float depth) const {
 
 CDevice::SImplementation::SImplementation() {
   context.Use();
-  if (epoxy_gl_version() < 45) throw CException(CException::Other, "This computer offers no OpenGL 4.5.");
+  if (epoxy_gl_version() < 45) context.Fail(CException::Other, "This computer offers no OpenGL 4.5.");
 #ifndef NDEBUG
   glEnable(GL_DEBUG_OUTPUT_SYNCHRONOUS);
   glDebugMessageCallback(&OnDebugMessage, &error);
@@ -171,15 +162,33 @@ CDevice::SImplementation::SImplementation() {
   glCreateFramebuffers(1, &framebuffer);
   glCreateFramebuffers(1, &otherFramebuffer);
   glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+  emptyBlock = MakeBuffer(c_largestBlock);
 }
 
-CDevice::SImplementation::~SImplementation() = default;  // the context takes all that it holds with it
+// The context should take all that it holds with it, but some drivers keep the memory.
+CDevice::SImplementation::~SImplementation() {
+  try {
+    context.Use();
+  } catch (const CException&) {
+    return;  // lost, or another thread has not given it up
+  }
+  backBuffer = nullptr;
+  backDepth = nullptr;
+  targets = {};
+  effects.clear();
+  emptyBlock = nullptr;
+  glUseProgram(0);
+  glDeleteFramebuffers(1, &framebuffer);
+  glDeleteFramebuffers(1, &otherFramebuffer);
+  for (const auto& [kind, sampler] : samplers) glDeleteSamplers(1, &sampler);
+  trash->Empty();
+}
 
 void CDevice::SImplementation::Use() {
   context.Use();
   trash->Empty();
 #ifndef NDEBUG
-  if (!error.empty()) throw CException(CException::Other, std::exchange(error, {}));
+  if (!error.empty()) context.Fail(CException::Other, std::exchange(error, {}));
 #endif
 }
 
@@ -187,11 +196,25 @@ std::unique_ptr<CHandle> CDevice::SImplementation::MakeHandle(CHandle::EKind kin
   return std::make_unique<CHandle>(kind, name, trash);
 }
 
-void CDevice::SImplementation::CheckMemory() const {
+void CDevice::SImplementation::CheckMemory() {
   while (const GLenum code = glGetError()) {
-    if (code == GL_OUT_OF_MEMORY) throw CException(CException::OutOfMemory, "The graphics device is out of memory.");
-    if (code == GL_CONTEXT_LOST) throw CException(CException::DeviceLost, "The graphics device was lost.");
+    if (code == GL_OUT_OF_MEMORY) context.Fail(CException::OutOfMemory, "The graphics device is out of memory.");
+    if (code == GL_CONTEXT_LOST) context.Fail(CException::DeviceLost, "The graphics device was lost.");
   }
+}
+
+void CDevice::SImplementation::CheckTextureSize(std::initializer_list<uint32_t> sides) {
+  if (std::min(sides) == 0) throw CException(CException::Other, "A texture needs at least one pixel.");
+  GLint largest = 0;
+  glGetIntegerv(sides.size() == 3 ? GL_MAX_3D_TEXTURE_SIZE : GL_MAX_TEXTURE_SIZE, &largest);
+  if (std::max(sides) > uint32_t(largest)) {
+    context.Fail(CException::OutOfMemory, "The picture is too large for the graphics device.");
+  }
+}
+
+void CDevice::SImplementation::CheckReading() {
+  Use();
+  context.CheckReset();
 }
 
 uint32_t CDevice::SImplementation::GetSampler(const std::string& filter, const std::string& wrap) {
@@ -236,7 +259,7 @@ QImage CDevice::Present() {
   uint32_t* const pixels = reinterpret_cast<uint32_t*>(image.bits());
   const size_t count = size_t(texture.GetWidth()) * texture.GetHeight();
   for (size_t i = 0; i < count; ++i) pixels[i] |= 0xFF000000u;
-  impl_->Use();
+  impl_->CheckReading();
   return image;
 }
 
@@ -249,7 +272,7 @@ void CDevice::Finish() {
 
 std::shared_ptr<CTexture2D> CDevice::CreateTexture(uint32_t width, uint32_t height, EFormat format, bool mipmaps) {
   impl_->Use();
-  CheckTextureSize({width, height});
+  impl_->CheckTextureSize({width, height});
   const SFormat& f = GetFormat(format);
   const uint32_t levels = mipmaps ? CountLevels(width, height) : 1;
   GLuint name = 0;
@@ -272,7 +295,7 @@ std::shared_ptr<CTexture2D> CDevice::CreateTexture(const QImage& image) {
 
 std::shared_ptr<CTexture3D> CDevice::CreateTexture3D(uint32_t width, uint32_t height, uint32_t depth, EFormat format) {
   impl_->Use();
-  CheckTextureSize({width, height, depth}, GL_MAX_3D_TEXTURE_SIZE);
+  impl_->CheckTextureSize({width, height, depth});
   const SFormat& f = GetFormat(format);
   GLuint name = 0;
   glCreateTextures(GL_TEXTURE_3D, 1, &name);
@@ -289,7 +312,7 @@ std::shared_ptr<CRenderTarget> CDevice::CreateRenderTarget(uint32_t width, uint3
 
 std::shared_ptr<CDepthStencil> CDevice::CreateDepthStencil(uint32_t width, uint32_t height, EDepthFormat format) {
   impl_->Use();
-  CheckTextureSize({width, height});
+  impl_->CheckTextureSize({width, height});
   GLuint name = 0;
   glCreateTextures(GL_TEXTURE_2D, 1, &name);
   std::unique_ptr<CHandle> handle = impl_->MakeHandle(CHandle::EKind::Texture, name);
@@ -346,7 +369,7 @@ std::shared_ptr<CBuffer> CDevice::CreateConstantBuffer(uint32_t bytes) {
 
 std::shared_ptr<CBuffer> CDevice::CreateStructuredBuffer(uint32_t count, uint32_t stride) {
   if (count > GetStructuredBufferLimit(stride)) {
-    throw CException(CException::OutOfMemory, "The buffer is too large for the graphics device.");
+    impl_->context.Fail(CException::OutOfMemory, "The buffer is too large for the graphics device.");
   }
   const uint64_t size = c_counterSize + uint64_t(count) * stride;
   return std::make_shared<CBuffer>(impl_->MakeBuffer(size), size, stride);
@@ -375,7 +398,7 @@ void* CDevice::Map(CBuffer& buffer, EMap map) {
   const GLbitfield access = GL_MAP_WRITE_BIT | (map == EMap::WriteAll ? GL_MAP_INVALIDATE_BUFFER_BIT : 0u);
   void* const memory = glMapNamedBufferRange(buffer.GetHandle().GetName(), 0,
                                              GLsizeiptr(std::max<uint64_t>(buffer.GetSize(), 1)), access);
-  if (!memory) throw CException(CException::OutOfMemory, "The graphics device is out of memory.");
+  if (!memory) impl_->context.Fail(CException::OutOfMemory, "The graphics device is out of memory.");
   return memory;
 }
 
@@ -422,7 +445,7 @@ std::vector<std::byte> CDevice::ReadTexels(const CTexture2D& texture) {
   glGetTextureLevelParameteriv(name, 0, GL_TEXTURE_DEPTH_SIZE, &depthBits);
   glGetTextureImage(name, 0, depthBits ? GL_DEPTH_COMPONENT : f.transfer, f.type, GLsizei(texels.size()),
                     texels.data());
-  impl_->Use();
+  impl_->CheckReading();
   return texels;
 }
 
@@ -438,7 +461,7 @@ std::vector<std::byte> CDevice::ReadTexels(const CTexture3D& texture) {
   const SFormat& f = GetFormat(texture.GetFormat());
   std::vector<std::byte> texels(size_t(f.bytes) * texture.GetWidth() * texture.GetHeight() * texture.GetDepth());
   glGetTextureImage(texture.GetHandle().GetName(), 0, f.transfer, f.type, GLsizei(texels.size()), texels.data());
-  impl_->Use();
+  impl_->CheckReading();
   return texels;
 }
 
@@ -459,7 +482,7 @@ std::vector<uint8_t> CDevice::ReadStencil(const CDepthStencil& target) {
   if (!HasStencil(target)) return values;
   glGetTextureImage(texture.GetHandle().GetName(), 0, GL_STENCIL_INDEX, GL_UNSIGNED_BYTE, GLsizei(values.size()),
                     values.data());
-  impl_->Use();
+  impl_->CheckReading();
   return values;
 }
 

@@ -24,7 +24,11 @@ struct CDevice::SImplementation {
   void Use();
   std::unique_ptr<CHandle> MakeHandle(CHandle::EKind kind, uint32_t name) const;
   std::unique_ptr<CHandle> MakeBuffer(uint64_t size);  // filled with zeros
-  void CheckMemory() const;
+  void CheckMemory();
+  /// Without a debug context nobody would hear of it, and the texture would stay without texels.
+  void CheckTextureSize(std::initializer_list<uint32_t> sides);
+  /// After reading from the device: throws when what was read is worthless.
+  void CheckReading();
   void ApplyWriteMask() const;
   /// Linear or point filter, clamped or repeated.
   uint32_t GetSampler(const std::string& filter, const std::string& wrap);
@@ -45,8 +49,10 @@ struct CDevice::SImplementation {
   CDepthStencilStateDesc depthStencil;
   uint32_t stencilReference = 0;
 
-  bool canDraw = false;  // an effect is applied
-  std::map<QString, std::shared_ptr<SEffectFile>> effects;
+  /// Zeros for the blocks of a program that were given no buffer. Left unbound, a driver may do anything with them.
+  std::unique_ptr<CHandle> emptyBlock;
+  bool canDraw = false;                                     // an effect is applied
+  std::map<QString, std::shared_ptr<SEffectFile>> effects;  // of the program's resources
   std::map<std::pair<std::string, std::string>, uint32_t> samplers;
 };
 

@@ -9,6 +9,7 @@
 
 #include "foundation/graphics/DeviceImplementation.h"
 #include "foundation/graphics/EffectFile.h"
+#include "foundation/graphics/Exception.h"
 
 namespace Graphics {
 namespace {
@@ -20,11 +21,20 @@ std::vector<QString>& Folders() {
 
 struct SStage {
   GLenum stage;
-  const char* extension;
-  bool isOptional;
+  std::string program;
+  QString path;  // empty: the file is missing
 };
-constexpr SStage c_stages[] = {
-    {GL_VERTEX_SHADER, ".vert", false}, {GL_GEOMETRY_SHADER, ".geom", true}, {GL_FRAGMENT_SHADER, ".frag", false}};
+
+std::vector<SStage> FindStages(const std::vector<QString>& folders, const STechnique& technique) {
+  const QString vertices = FindFile(folders, technique.program + ".vert");
+  std::vector<SStage> stages = {
+      {GL_VERTEX_SHADER, technique.program, vertices},
+      {GL_FRAGMENT_SHADER, technique.fragmentProgram, FindFile(folders, technique.fragmentProgram + ".frag")}};
+  // One of that name in another folder belongs to another program.
+  const QString geometry = vertices.section('.', 0, -2) + ".geom";
+  if (QFile::exists(geometry)) stages.push_back({GL_GEOMETRY_SHADER, technique.program, geometry});
+  return stages;
+}
 
 void Report(const std::string& program, const std::vector<std::string>& defines, const std::string& text,
             const std::vector<QString>& files = {}) {
@@ -35,16 +45,14 @@ void Report(const std::string& program, const std::vector<std::string>& defines,
 }
 
 /// 0 and a report when a stage is missing or faulty.
-GLuint Link(const QString& folder, const STechnique& technique, const std::vector<std::string>& defines) {
+GLuint Link(const std::vector<QString>& folders, const STechnique& technique, const std::vector<std::string>& defines) {
   const GLuint name = glCreateProgram();
   bool isGood = true;
   char log[4096] = "";
-  for (const auto& [stage, extension, isOptional] : c_stages) {
-    const std::string& program = stage == GL_FRAGMENT_SHADER ? technique.fragmentProgram : technique.program;
+  for (const auto& [stage, program, path] : FindStages(folders, technique)) {
     std::vector<QString> files;
-    const std::optional<std::string> source = LoadProgramSource(folder, program + extension, defines, files);
+    const std::optional<std::string> source = LoadProgramSource(path, folders, defines, files);
     if (!source) {
-      if (isOptional && files.empty()) continue;
       Report(program, defines, "a file is missing.", files);
       isGood = false;
       break;
@@ -103,6 +111,19 @@ void FindUses(const SEffectFile& file, SProgram& program) {
   }
 }
 
+std::shared_ptr<SEffectFile> Parse(std::string_view text, const std::vector<QString>& folders) {
+  std::optional<SEffectFile> parsed = SEffectFile::Parse(text, folders);
+  return parsed ? std::make_shared<SEffectFile>(std::move(*parsed)) : nullptr;
+}
+
+std::shared_ptr<SEffectFile> ReadEffectFile(const QString& path) {
+  QFile file(path);
+  if (!file.open(QIODevice::ReadOnly)) return nullptr;
+  std::vector<QString> folders = Folders();
+  folders.insert(folders.begin(), QFileInfo(path).path());
+  return Parse(file.readAll().toStdString(), folders);
+}
+
 }  // namespace
 
 void RegisterEffectFolder(const QString& folder) { Folders().push_back(folder); }
@@ -113,32 +134,25 @@ CEffect::~CEffect() = default;
 
 bool CEffect::Load(std::string_view name) {
   Unload();
-  return std::ranges::any_of(Folders(), [&](const QString& folder) {
-    const QString path = folder + "/" + QString::fromUtf8(name.data(), qsizetype(name.size())) + ".effect";
-    return QFile::exists(path) && LoadFile(path);
-  });
+  const QString path = FindFile(Folders(), std::string(name) + ".effect");
+  return !path.isEmpty() && LoadFile(path);
 }
 
 bool CEffect::LoadFile(const QString& path) {
   Unload();
-  std::shared_ptr<SEffectFile>& known = device_.impl_->effects[path];
-  if (!known) {
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly)) return false;
-    if (std::optional<SEffectFile> parsed = SEffectFile::Parse(file.readAll().toStdString(), QFileInfo(path).path())) {
-      known = std::make_shared<SEffectFile>(std::move(*parsed));
-    }
+  if (path.startsWith(':')) {  // the program's resources never change
+    std::shared_ptr<SEffectFile>& known = device_.impl_->effects[path];
+    if (!known) known = ReadEffectFile(path);
+    take(known);
+  } else {
+    take(ReadEffectFile(path));
   }
-  take(known);
   return IsValid();
 }
 
 bool CEffect::LoadText(std::string_view text) {
   Unload();
-  if (Folders().empty()) return false;
-  if (std::optional<SEffectFile> parsed = SEffectFile::Parse(text, Folders().front())) {
-    take(std::make_shared<SEffectFile>(std::move(*parsed)));
-  }
+  take(Parse(text, Folders()));
   return IsValid();
 }
 
@@ -174,7 +188,7 @@ void CEffect::compile(STechnique& technique) const {
     std::vector<std::string> defines = technique.defines;
     defines.push_back("PASS " + std::to_string(pass));
     SProgram& program = technique.passes.emplace_back();
-    if (const GLuint name = Link(file_->folder, technique, defines)) {
+    if (const GLuint name = Link(file_->folders, technique, defines)) {
       program.handle = device_.impl_->MakeHandle(CHandle::EKind::Program, name);
       FindUses(*file_, program);
     }
@@ -204,11 +218,14 @@ void CEffect::Apply(uint32_t pass) {
   device_.impl_->canDraw = false;
   if (pass >= GetPassCount()) return;
   const SProgram& program = technique_->passes[pass];
-  if (!program.handle) return;
+  if (!program.handle) {
+    device_.impl_->context.Fail(CException::Other,
+                                "The graphics driver refuses the program \"" + technique_->fragmentProgram + "\".");
+  }
   glUseProgram(program.handle->GetName());
   for (const auto& [index, binding] : program.blocks) {
     const std::shared_ptr<CBuffer>& buffer = buffers_[index];
-    glBindBufferBase(GL_UNIFORM_BUFFER, binding, buffer ? buffer->GetHandle().GetName() : 0);
+    glBindBufferBase(GL_UNIFORM_BUFFER, binding, (buffer ? buffer->GetHandle() : *device_.impl_->emptyBlock).GetName());
   }
   for (const auto& [index, unit] : program.textures) {
     const std::shared_ptr<const CTexture>& texture = textures_[index];

@@ -23,8 +23,9 @@ void RegisterEffectFolder(const QString& folder);
 
 /// Programs with the buffers and textures they read, chosen by the name of a technique. It sets no render state.
 ///
-/// Programs are shared per device and compiled when their technique is first used. One that does not compile says so on
-/// the error stream once and draws nothing.
+/// Programs are compiled when their technique is first used. When one does not compile, the compiler's words go to the
+/// error stream once, and Apply throws. Effects from the program's resources are shared per device; other files are
+/// read anew with each loading. What a file names is looked for beside it, then in the registered folders.
 class CEffect {
  public:
   explicit CEffect(CDevice& device);  // CDevice::CreateEffect

@@ -1,6 +1,7 @@
 #include "foundation/graphics/EffectFile.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <algorithm>
 #include <cctype>
 #include <sstream>
@@ -67,11 +68,11 @@ std::vector<SName> Expand(const std::string& pattern) {
   return names;
 }
 
-bool AppendSource(const QString& folder, const std::string& file, std::vector<QString>& files, std::string& source) {
-  const QString path = folder + "/" + QString::fromStdString(file);
+bool AppendSource(const QString& path, const std::vector<QString>& folders, std::vector<QString>& files,
+                  std::string& source) {
   if (std::ranges::find(files, path) != files.end()) return true;  // each file once
   QFile device(path);
-  if (!device.open(QIODevice::ReadOnly)) return false;
+  if (path.isEmpty() || !device.open(QIODevice::ReadOnly)) return false;
   const std::string number = std::to_string(files.size());
   files.push_back(path);
 
@@ -82,7 +83,9 @@ bool AppendSource(const QString& folder, const std::string& file, std::vector<QS
     ++lineNumber;
     if (line.starts_with("#include \"")) {
       const size_t begin = line.find('"') + 1;
-      if (!AppendSource(folder, line.substr(begin, line.rfind('"') - begin), files, source)) return false;
+      const std::string name = line.substr(begin, line.rfind('"') - begin);
+      const QString beside = FindFile({QFileInfo(path).path()}, name);
+      if (!AppendSource(beside.isEmpty() ? FindFile(folders, name) : beside, folders, files, source)) return false;
       source += "#line " + std::to_string(lineNumber + 1) + " " + number + "\n";
     } else {
       source += line + "\n";
@@ -92,15 +95,15 @@ bool AppendSource(const QString& folder, const std::string& file, std::vector<QS
 }
 
 /// A technique file with the files in place that it includes; nothing when one is missing.
-std::optional<std::string> PutInIncludes(std::string_view text, const QString& folder) {
+std::optional<std::string> PutInIncludes(std::string_view text, const std::vector<QString>& folders) {
   std::string whole;
   std::istringstream lines{std::string(text)};
   for (std::string line; std::getline(lines, line);) {
     std::string keyword, name;
     std::istringstream(line) >> keyword >> name;
     if (keyword == "include") {
-      QFile included(folder + "/" + QString::fromStdString(name));
-      if (!included.open(QIODevice::ReadOnly)) return {};
+      QFile included(FindFile(folders, name));
+      if (!included.exists() || !included.open(QIODevice::ReadOnly)) return {};
       line = included.readAll().toStdString();
     }
     whole += line + "\n";
@@ -110,11 +113,19 @@ std::optional<std::string> PutInIncludes(std::string_view text, const QString& f
 
 }  // namespace
 
-std::optional<SEffectFile> SEffectFile::Parse(std::string_view text, const QString& folder) {
+QString FindFile(const std::vector<QString>& folders, const std::string& name) {
+  for (const QString& folder : folders) {
+    QString path = folder + "/" + QString::fromStdString(name);
+    if (QFile::exists(path)) return path;
+  }
+  return {};
+}
+
+std::optional<SEffectFile> SEffectFile::Parse(std::string_view text, const std::vector<QString>& folders) {
   SEffectFile file;
-  file.folder = folder;
+  file.folders = folders;
   std::string program, fragmentProgram;
-  const std::optional<std::string> whole = PutInIncludes(text, folder);
+  const std::optional<std::string> whole = PutInIncludes(text, folders);
   if (!whole) return {};
   std::istringstream lines(*whole);
   for (std::string line; std::getline(lines, line);) {
@@ -148,11 +159,11 @@ std::optional<SEffectFile> SEffectFile::Parse(std::string_view text, const QStri
   return file;
 }
 
-std::optional<std::string> LoadProgramSource(const QString& folder, const std::string& file,
+std::optional<std::string> LoadProgramSource(const QString& path, const std::vector<QString>& folders,
                                              const std::vector<std::string>& defines, std::vector<QString>& files) {
   std::string source = "#version 450 core\n";
   for (const std::string& define : defines) source += "#define " + define + "\n";
-  if (!AppendSource(folder, file, files, source)) return {};
+  if (!AppendSource(path, folders, files, source)) return {};
   return source;
 }
 

@@ -42,21 +42,26 @@ struct STechnique {
 /// Braces list alternatives, and the technique line stands for every combination. An alternative that is not empty is
 /// defined in the program under its name without a leading "_" ("_1" stays as it is). T5, T9 and T10 are the
 /// suffixes of transparent objects.
+///
+/// Files are looked for in `folders`, in that order; what a program includes, beside that program first.
 struct SEffectFile {
   struct STexture {
     std::string name, filter, wrap;
   };
-  static std::optional<SEffectFile> Parse(std::string_view text, const QString& folder);
+  static std::optional<SEffectFile> Parse(std::string_view text, const std::vector<QString>& folders);
 
-  QString folder;  // of the programs
+  std::vector<QString> folders;
   std::vector<std::string> blocks;
   std::vector<STexture> textures;
   std::map<std::string, STechnique, std::less<>> techniques;
 };
 
+/// The path of the file in the first of the folders that has it; empty when none has.
+QString FindFile(const std::vector<QString>& folders, const std::string& name);
+
 /// The source of one stage, its includes put in; nothing when there is no such file. `files` gets the paths that the
 /// compiler's messages number.
-std::optional<std::string> LoadProgramSource(const QString& folder, const std::string& file,
+std::optional<std::string> LoadProgramSource(const QString& path, const std::vector<QString>& folders,
                                              const std::vector<std::string>& defines, std::vector<QString>& files);
 
 }  // namespace Graphics

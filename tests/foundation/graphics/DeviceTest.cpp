@@ -1,10 +1,12 @@
 #include "foundation/graphics/Device.h"
 
-#include <gtest/gtest.h>
+#include <epoxy/egl.h>
+#include <gmock/gmock.h>
 #include <malloc.h>
 
 #include <QDir>
 #include <QImage>
+#include <QScopedValueRollback>
 #include <cmath>
 #include <cstring>
 #include <fstream>
@@ -115,12 +117,58 @@ TEST_F(DeviceTest, PicksTechniquesAndPasses) {
   EXPECT_FALSE(effect->IsValid());
 
   EXPECT_TRUE(effect->LoadFile(c_effects + "lit.effect"));
-  for (const char* const name : {"Unknown", "Broken"}) {  // neither draws anything
-    effect->SetTechnique(name);
-    effect->Apply(0);
-    device.Draw(ETopology::Triangles, *MakeBuffer(device, std::vector<SVertex>(3)), 3);
-  }
+  effect->SetTechnique("Unknown");
+  effect->Apply(0);
+  device.Draw(ETopology::Triangles, *MakeBuffer(device, std::vector<SVertex>(3)), 3);
   EXPECT_EQ(GetMiddle(), 0xFF000000);
+}
+
+/// What the action throws.
+CException GetFailure(const std::function<void()>& action) {
+  try {
+    action();
+  } catch (const CException& failure) {
+    return failure;
+  }
+  return {-1, "none"};
+}
+
+TEST_F(DeviceTest, ARefusedProgramFailsEveryTimeAndNamesTheRenderer) {
+  for (int i = 0; i < 2; ++i) {
+    effect->SetTechnique("Broken");
+    const std::string text = GetFailure([&] { effect->Apply(0); }).what();
+    EXPECT_THAT(text, testing::HasSubstr("\"broken\""));
+    EXPECT_THAT(text, testing::HasSubstr(reinterpret_cast<const char*>(glGetString(GL_RENDERER))));
+  }
+}
+
+TEST_F(DeviceTest, LeavesNoBlockOfAProgramUnbound) {
+  effect->SetConstantBuffer("cbLit", nullptr);
+  effect->SetTechnique("Lit");
+  effect->Apply(0);
+  constexpr GLuint c_binding = 7;  // as in lit.glsl
+  GLint buffer = 0;
+  glGetIntegeri_v(GL_UNIFORM_BUFFER_BINDING, c_binding, &buffer);
+  EXPECT_NE(buffer, 0);
+}
+
+TEST_F(DeviceTest, IsLostForGoodAfterAResetOfTheDriver) {
+  if (epoxy_has_egl_extension(eglGetCurrentDisplay(), "EGL_EXT_create_context_robustness")) {
+    GLint strategy = 0;
+    glGetIntegerv(GL_RESET_NOTIFICATION_STRATEGY, &strategy);
+    EXPECT_EQ(strategy, GL_LOSE_CONTEXT_ON_RESET);
+  }
+  {
+    const QScopedValueRollback<PFNGLGETGRAPHICSRESETSTATUSPROC> reset(
+        epoxy_glGetGraphicsResetStatus, []() -> GLenum { return GL_INNOCENT_CONTEXT_RESET; });
+    EXPECT_EQ(GetFailure([&] { device.Present(); }).kind, CException::DeviceLost);
+  }
+  // A frame meets other failures before it gets to its picture. Only this kind makes the scene take a new device.
+  const QScopedValueRollback<PFNGLMAPNAMEDBUFFERRANGEPROC> map(
+      epoxy_glMapNamedBufferRange, [](GLuint, GLintptr, GLsizeiptr, GLbitfield) -> void* { return nullptr; });
+  EXPECT_EQ(GetFailure([&] { SetConstants({}); }).kind, CException::DeviceLost);
+  effect->SetTechnique("Broken");
+  EXPECT_EQ(GetFailure([&] { effect->Apply(0); }).kind, CException::DeviceLost);
 }
 
 TEST_F(DeviceTest, BuffersKeepWhatIsNotWritten) {
@@ -295,6 +343,15 @@ TEST(Device, ResourcesOutliveIt) {
   }
   texture = nullptr;
   effect = nullptr;
+}
+
+TEST(Device, DeletesItsTexturesBeforeItGoes) {
+  static GLsizei deleted;
+  deleted = 0;
+  const QScopedValueRollback<PFNGLDELETETEXTURESPROC> count(epoxy_glDeleteTextures,
+                                                            [](GLsizei n, const GLuint*) { deleted += n; });
+  CDevice(4, 4).CreateTexture(4, 4, EFormat::Color);
+  EXPECT_EQ(deleted, 3) << "with the picture's colours and depths";
 }
 
 TEST(Device, HasAtLeastOnePixel) {

@@ -2,9 +2,17 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
+#include <QTemporaryDir>
+
+#include "foundation/base/FileSystem.h"
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/Effect.h"
+#include "foundation/graphics/EffectFile.h"
 #include "foundation/graphics/Resources.h"
+#include "foundation/shapes/Primitive.h"
+#include "tests/view3d/Scenes.h"
+#include "view3d/effects/EffectPhong.h"
 #include "view3d/passes/EffectTransparencyDepthPeelingSRT.h"
 #include "view3d/render/ConstantBufferManager.h"
 #include "view3d/render/TransparencyManager.h"
@@ -13,33 +21,50 @@
 namespace {
 
 TEST(Effects, AllTechniquesCompile) {
-  std::vector<std::string> phong;
-  for (const std::string base : {"Phong", "PhongVC", "PhongVCMultAlpha"}) {
-    for (const std::string suffix : {"", "_TransparencyWeightedAverage", "_TransparencyLinkedLists"}) {
-      phong.push_back(base + suffix);
-    }
-    for (const std::string pass : {"Complexity", "FirstPass", "PeelLayer"}) {
-      phong.push_back(base + "_TransparencyDepthPeelingSRT" + pass);
-      phong.push_back(base + "_TransparencyDepthPeelingMRT" + pass);
-    }
-    phong.push_back(base + "_TransparencyDepthPeelingSRTDrawColors");
-  }
-  const struct {
-    EEffectResource id;
-    std::vector<std::string> techniques;
-  } effects[] = {{EEffectResource::Phong, phong},
-                 {EEffectResource::DepthPeelingSRT, {"TransparencyDepthPeelingSingleRTCompositing"}},
-                 {EEffectResource::WideLine, {"WideLine", "WideLineVC"}},
-                 {EEffectResource::Simple,
-                  {"PositionColor", "PositionClipColor", "PositionClipColorTexture", "PositionClipDepthTexture"}}};
-  Graphics::CDevice device(1, 1);
-  testing::internal::CaptureStderr();  // where programs that don't compile are reported
-  for (const auto& [id, techniques] : effects) {
+  const QFileInfoList files =
+      QDir(":/view3d").entryInfoList({"*.effect"}) + QDir(":/graphics").entryInfoList({"*.effect"});
+  ASSERT_FALSE(files.isEmpty());
+  for (const QFileInfo& info : files) {
+    SCOPED_TRACE(info.fileName().toStdString());
+    QFile file(info.filePath());
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QByteArray text = file.readAll();
+    if (!text.contains("\ntechnique ")) continue;  // others include it
+    const auto parsed = Graphics::SEffectFile::Parse(text.toStdString(), {info.path()});
+    ASSERT_TRUE(parsed);
+
+    Graphics::CDevice device(1, 1);
     const std::shared_ptr<Graphics::CEffect> effect = device.CreateEffect();
-    EXPECT_TRUE(effect->Load(GetEffectFileName(id))) << GetEffectFileName(id);
-    for (const std::string& technique : techniques) EXPECT_TRUE(effect->SetTechnique(technique)) << technique;
+    ASSERT_TRUE(effect->LoadFile(info.filePath()));
+    for (const auto& [name, technique] : parsed->techniques) {
+      EXPECT_TRUE(effect->SetTechnique(name)) << name;
+      for (uint32_t pass = 0; pass < technique.passCount; ++pass) EXPECT_NO_THROW(effect->Apply(pass)) << name;
+    }
   }
-  EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+}
+
+TEST(Effects, ACallersFileBuildsOnTheLibrarysAndIsReadAnewAfterRelease) {
+  const QTemporaryDir folder;
+  KvFileSystem::ReplaceFile(folder.filePath("own.effect"),
+                            "include lit_surface.effect\nprogram phong own\ntechnique Phong\n");
+  CTestScene scene;
+  KvTriangulationObject& ball =
+      scene.Add(Geometry::MakePrimitive(Geometry::EPrimitiveType::Sphere), KvColorRGBA::c_WHITE);
+  scene.LookFrom({0, 2, 0});
+  auto& effect = scene.GetSceneGraph().AppendViewItem(std::make_unique<KvEffectPhong>());
+  ball.GetMaterial(KvSceneObject::eOS_Normal).SetShader(0, &effect);
+  const auto edit = [&](const QByteArray& color) {
+    KvFileSystem::ReplaceFile(folder.filePath("own.frag"),
+                              "#include \"output.glsl\"\nvoid main() { writeColor(" + color + "); }\n");
+    effect.Release();
+    effect.SetEffectFile(folder.filePath("own.effect"));
+  };
+  edit("vec4(1, 0, 0, 1)");
+  EXPECT_EQ(scene.Draw().pixel(40, 40), 0xFFFF0000);
+  edit("no colour");
+  EXPECT_FALSE(scene.Render());
+  edit("vec4(0, 0, 1, 1)");
+  EXPECT_EQ(scene.Draw().pixel(40, 40), 0xFF0000FF);
 }
 
 TEST(Effects, FailToLoadOnceAndDrawNothing) {
