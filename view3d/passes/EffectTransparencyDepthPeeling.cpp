@@ -13,7 +13,7 @@ namespace {
 
 struct SPeeling {  // blocks cbTransparencySRT and cbTransparencyMRT; the record is larger than they are
   float uOffset = 0, vOffset = 0;
-  float zShift = 1;
+  float zShift = 1.0000001f;  // a driver may round the last bit of a depth otherwise in the next pass
   uint32_t pad[5] = {};
 };
 static_assert(sizeof(SPeeling) == 32);
