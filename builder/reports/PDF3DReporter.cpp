@@ -50,8 +50,9 @@ const std::string c_regular = "Helvetica", c_bold = "Helvetica-Bold";
 constexpr CVector2 GetSize(const CRectangle& rectangle) { return {rectangle.GetWidth(), rectangle.GetHeight()}; }
 
 /// A report without one of its parts would mislead: whatever cannot be shown ends it.
-void Require(bool done, const char* what) {
-  if (!done) throw CbException(std::string("The report cannot show ") + what + ".");
+void Require(bool done, const char* what, const std::string& reason = {}) {
+  if (done) return;
+  throw CbException(std::string("The report cannot show ") + what + "." + (reason.empty() ? "" : "\n" + reason));
 }
 
 CPDF3DHelper::STextConfiguration GetNoteStyle(CVector2 size) { return {.font = {c_regular, 7}, .size = size}; }
@@ -200,9 +201,9 @@ bool CPDF3DReporter::Compose(const CProgress* progress) {
 }
 
 void CPDF3DReporter::WriteLayerPages(const CLayer& layer, CReport3DScene& scene) {
-  Require(scene.RenderPicture(platform_, layer, std::lround(c_picture.GetWidth() * c_pixelsPerPoint),
-                              std::lround(c_picture.GetHeight() * c_pixelsPerPoint)),
-          "a picture of the layer");
+  const bool isDrawn = scene.RenderPicture(platform_, layer, std::lround(c_picture.GetWidth() * c_pixelsPerPoint),
+                                           std::lround(c_picture.GetHeight() * c_pixelsPerPoint));
+  Require(isDrawn, "a picture of the layer", scene.GetFailure());
   const auto& picture = scene.GetLayerPicture();
   const std::vector<SCard> cards = makeCards(picture);
 

@@ -40,7 +40,14 @@ void CReport3DScene::onCreate() {
   models_ = &GetSceneGraph().AppendItem(std::make_unique<KvGroupObject>());
 }
 
+void CReport3DScene::handleException(std::exception_ptr exception) try {
+  std::rethrow_exception(exception);
+} catch (const std::exception& failure) {
+  failure_ = failure.what();
+}
+
 bool CReport3DScene::RenderPicture(const CPlatform& platform, const CLayer& layer, uint32_t width, uint32_t height) {
+  failure_.clear();
   if (!IsCreated() && !Create(width * c_oversampling, height * c_oversampling)) return false;
   OnSize(width * c_oversampling, height * c_oversampling);
   if (!BuildPictureContent(platform, layer)) return false;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include <QUuid>
@@ -32,9 +33,12 @@ class CReport3DScene : public KvD3DScene {
   /// or the picture cannot be drawn.
   bool RenderPicture(const CPlatform& platform, const CLayer& layer, uint32_t width, uint32_t height);
   const SPicture& GetLayerPicture() const { return picture_; }
+  /// Why the last picture could not be drawn; empty when it could.
+  const std::string& GetFailure() const { return failure_; }
 
  protected:
   void onCreate() override;
+  void handleException(std::exception_ptr exception) override;
 
  private:
   bool BuildPictureContent(const CPlatform& platform, const CLayer& layer);
@@ -42,4 +46,5 @@ class CReport3DScene : public KvD3DScene {
   KvCameraObject* camera_ = nullptr;
   KvGroupObject* models_ = nullptr;
   SPicture picture_;
+  std::string failure_;
 };

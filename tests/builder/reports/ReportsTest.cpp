@@ -1,7 +1,9 @@
-#include <gtest/gtest.h>
+#include <epoxy/gl.h>
+#include <gmock/gmock.h>
 
 #include <QFile>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 #include <QTemporaryDir>
 
 #include "builder/reports/CSVReporter.h"
@@ -95,6 +97,15 @@ TEST(PDFReport, HasPagesForEveryLayer) {
   test.platform.Layers[1].AddModelUUID(QUuid::createUuid());
   EXPECT_THROW(CPDF3DReporter(test.preferences, {}, test.platform, c_stamp).Write(path), CbException);
   EXPECT_EQ(ReadFile(path), before);
+}
+
+TEST(PDFReport, FailsWithTheReasonWhenTheModelsCannotBeDrawn) {
+  EnsureGuiApplication();
+  STestPlatform test;
+  test.AddModel("1L", MakeCube(2), {5, 5, 2});
+  const QScopedValueRollback<PFNGLLINKPROGRAMPROC> refusingDriver(epoxy_glLinkProgram, [](GLuint) {});
+  EXPECT_THAT([&] { CPDF3DReporter(test.preferences, {}, test.platform, c_stamp).Compose(nullptr); },
+              testing::ThrowsMessage<CbException>(testing::HasSubstr("refuses the program \"phong\".\nRenderer: ")));
 }
 
 /// What is drawn on the pages, and the pictures' pixels.
