@@ -50,6 +50,7 @@ struct SPrepared {
   std::vector<char*> environment;  // points into the variables, and ends with null
   pid_t process;
   std::terminate_handler nextTerminate;
+  const char* (*getRenderer)();
 };
 
 std::atomic<SPrepared*> prepared = nullptr;  // never deleted: static destructors can crash, too
@@ -153,6 +154,7 @@ void WriteCrashDump(int signal, const siginfo_t& information) {
   const bool isFault = information.si_code > 0;  // not sent by a process
   if (isFault) dump << "address: 0x" << reinterpret_cast<uintptr_t>(information.si_addr) << "\n";
   if (uncaughtType) dump << "uncaught exception: " << uncaughtType << "\n";
+  dump << "renderer: " << prepared.load()->getRenderer() << "\n";
   WriteStack(dump);
   WriteModules(dump);
 }
@@ -189,13 +191,14 @@ void OnCrash(int signal, siginfo_t* information, void*) {
   std::abort();
 }
 
-SPrepared* Prepare(const QString& dumpPrefix, const QString& reporter) {
+SPrepared* Prepare(const QString& dumpPrefix, const QString& reporter, const char* (*getRenderer)()) {
   auto* const crash =
       new SPrepared{.dumpPath = QFile::encodeName(dumpPrefix).toStdString() + std::to_string(getpid()) + ".dmp",
                     .program = QFile::encodeName(QFile::symLinkTarget("/proc/self/exe")).toStdString(),
                     .reporter = QFile::encodeName(reporter).toStdString(),
                     .process = getpid(),
-                    .nextTerminate = std::get_terminate()};
+                    .nextTerminate = std::get_terminate(),
+                    .getRenderer = getRenderer};
   crash->variables.push_back(c_dumpVariable + ('=' + crash->dumpPath));
   for (char** variable = environ; *variable; ++variable) crash->variables.emplace_back(*variable);
   for (std::string& variable : crash->variables) crash->environment.push_back(variable.data());
@@ -205,9 +208,9 @@ SPrepared* Prepare(const QString& dumpPrefix, const QString& reporter) {
 
 }  // namespace
 
-void InstallCrashHandler(const QString& dumpPrefix, const QString& reporter) {
+void InstallCrashHandler(const QString& dumpPrefix, const QString& reporter, const char* (*getRenderer)()) {
   if (c_hasSanitizer) return;
-  prepared = Prepare(dumpPrefix, reporter);
+  prepared = Prepare(dumpPrefix, reporter, getRenderer);
   void* frame;
   backtrace(&frame, 1);  // the first call loads a library, which allocates
   new CSignalStack;      // serves this thread until the process ends

@@ -37,10 +37,10 @@ std::unique_ptr<QFile> Claim(const QString& dumpPath) try {
 
 }  // namespace
 
-void InstallErrorReporting() {
+void InstallErrorReporting(const char* (*getRenderer)()) {
   static bool isInstalled = false;
   if (std::exchange(isInstalled, true)) throw CbException("Error reporting is installed already.");
-  InstallCrashHandler(GetDumpFolder() + GetPendingPrefix(), QCoreApplication::applicationFilePath());
+  InstallCrashHandler(GetDumpFolder() + GetPendingPrefix(), QCoreApplication::applicationFilePath(), getRenderer);
 }
 
 SCrashDumpPaths GetCrashDumpPaths() {

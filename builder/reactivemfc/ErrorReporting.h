@@ -12,8 +12,8 @@
 // Nothing is sent without the operator's yes.
 namespace ReactiveMFC {
 
-/// Installs the crash handler for the running program. A second call throws `CbException`.
-void InstallErrorReporting();
+/// Installs the crash handler for the running program, see CrashHandler.h. A second call throws `CbException`.
+void InstallErrorReporting(const char* (*getRenderer)());
 
 /// The names of the dumps that were asked about last. Their folder exists afterwards.
 SCrashDumpPaths GetCrashDumpPaths();

@@ -8,6 +8,7 @@
 #include "builder/shell/Application.h"
 #include "builder/state/ApplicationSettings.h"
 #include "foundation/base/OptionStore.h"
+#include "foundation/graphics/Renderer.h"
 
 using namespace ReactiveMFC;
 
@@ -26,7 +27,7 @@ SErrorReportingOptions MakeOptions() {
 }  // namespace
 
 void StartErrorReporting() {
-  InstallErrorReporting();
+  InstallErrorReporting(&Graphics::GetRendererName);
   if (HasDisplay()) ReportPendingCrashDumps(MakeOptions());
 }
 

@@ -68,7 +68,7 @@ TEST_P(CrashHandlerDeathTest, LeavesADumpThatNamesTheFunction) {
   const auto crash = [&] {
     const rlimit noCoreFile{};
     setrlimit(RLIMIT_CORE, &noCoreFile);
-    ReactiveMFC::InstallCrashHandler(folder.filePath("Test.exe."), reporter);
+    ReactiveMFC::InstallCrashHandler(folder.filePath("Test.exe."), reporter, [] { return "Card 7"; });
     GetParam().cause();
   };
   EXPECT_EXIT(crash(), testing::KilledBySignal(GetParam().signal), "");
@@ -88,6 +88,7 @@ TEST_P(CrashHandlerDeathTest, LeavesADumpThatNamesTheFunction) {
               testing::HasSubstr(GetParam().function))
       << dump.toStdString();
   EXPECT_THAT(RunTool("readelf", {"-n", program}), testing::HasSubstr("Build ID: " + buildId.toStdString() + "\n"));
+  EXPECT_TRUE(dump.contains("\nrenderer: Card 7\n"));
   EXPECT_FALSE(dump.contains(c_patient));
   folder.removeRecursively();
 }
