@@ -21,6 +21,8 @@ constexpr CbVector3f c_up{0, 0, 1};
 constexpr float c_ballEnlargement = std::numbers::sqrt2_v<float>;
 constexpr float c_alwaysNearestRing = 5;  // a threshold above any distance on the unit ball
 constexpr float c_unmovedTolerance = 1e-4f;
+/// The product of the sines by which the view and the mouse's ray lean from the vertical: each by 30 degrees.
+constexpr float c_leastLevelness = 0.25f;
 
 /// Where the ray meets the plane. Nothing at a flat angle, at which a pixel would stand for an endless way.
 std::optional<CbVector3f> IntersectSteeply(const KvRay& ray, const KvPlane& plane) {
@@ -143,14 +145,23 @@ void CVMTransformModel::beginTranslation(QPoint point) {
   const KvRay ray = getPickRay(point);
   const std::optional<SModelHit> hit = pickModel(point);
   const bool isOnModel = hit && hit->model == model_;
-  const KvPlane plane(isVertical ? CbVector3f{ray.direction.x, ray.direction.y, 0} : c_up,
-                      isOnModel ? ray.GetCoordinates(hit->info->GetDistance()) : object_->GetTranslation());
+  const CbVector3f held = isOnModel ? ray.GetCoordinates(hit->info->GetDistance()) : object_->GetTranslation();
+  // The upright plane faces the camera, not the ray, so that moving sideways lifts nothing.
+  const CbVector3f view = getCamera().GetViewDir(), levelView{view.x, view.y, 0};
+  if (isVertical && Dot(ray.direction, levelView) < c_leastLevelness) {
+    drag_->lift = {.startY = point.y(), .heightPerPixel = getCamera().GetPixelSize(held)};
+    return;
+  }
+  const KvPlane plane(isVertical ? levelView : c_up, held);
   if (const auto grabbed = IntersectSteeply(ray, plane)) drag_->slide = {plane, *grabbed};
 }
 
 int CVMTransformModel::drag(QPoint point) {
   if (!object_) return 1;  // the model was removed meanwhile
-  if (!drag_->slide) {
+  if (const std::optional<SLift>& lift = drag_->lift) {
+    const float height = static_cast<float>(lift->startY - point.y()) * lift->heightPerPixel;
+    object_->SetTranslation(drag_->start.GetTranslation() + height * c_up);
+  } else if (!drag_->slide) {
     trackBall_.OnMouseMove(point);
   } else if (const auto target = IntersectSteeply(getPickRay(point), drag_->slide->plane)) {
     CbVector3f move = *target - drag_->slide->grabbed;

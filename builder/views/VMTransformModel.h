@@ -28,10 +28,16 @@ class CVMTransformModel : public CVMPlatformTool {
     KvPlane plane;  ///< through the grabbed point; it contains the directions in which the model may move
     CbVector3f grabbed;
   };
+  /// Seen from above or below, no point can stay under the mouse: moving that up raises the model.
+  struct SLift {
+    int startY;
+    float heightPerPixel;
+  };
   struct SDrag {
     EMotion motion;
     KvTransformation start;
     std::optional<SSlide> slide = {};  ///< none for rotations, and where the plane is seen edge-on
+    std::optional<SLift> lift = {};
   };
 
   void attach(const QUuid& model);

@@ -223,6 +223,20 @@ TEST_F(Tools, ShiftAndTheRightButtonChangeOnlyTheVerticalOffset) {
   EXPECT_TRUE(IsShownAsStored(1));
 }
 
+TEST_F(Tools, TheVerticalOffsetFollowsOnlyTheMousesVerticalMovement) {
+  UseTool("Rotate");
+  const auto getOffset = [&] { return Model(0).Properties->Get(Orientation::VerticalOffset); };
+  for (const ECameraPreset preset : {ECameraPreset::Top, ECameraPreset::Default}) {
+    scene.ApplyCameraPreset(preset);  // the model stands far from the middle
+    const float before = getOffset();
+    Drag(ClickRight + Shift, GetPixel(0), GetPixel(0) + QPoint(20, 0));
+    EXPECT_NEAR(getOffset(), before, 1e-3);
+    const auto pixels = [&](const CbVector3f& way) { return GetPixel(GetShown(0, way)) - GetPixel(0); };
+    Drag(ClickRight + Shift, GetPixel(0), GetPixel(0) - QPoint(0, pixels({3, 0, 0}).manhattanLength()));
+    EXPECT_NEAR(getOffset(), before + 3, 0.6) << "as far as the same way is long on the screen";
+  }
+}
+
 TEST_F(Tools, AClickWithoutMovementStoresNothing) {
   UseTool("Rotate");
   const auto before = Platform().Models.ComputeHash();
