@@ -67,11 +67,10 @@ void Shrink(CTriangulation& mesh) {
 }
 
 /// Strokes of letters are about a pixel wide. With bright tops and dark walls they would break into dots, and from
-/// above the highlight would wash them out: they get one darker shade that hardly depends on the light.
+/// above the highlight would wash them out: they get their colour as it is set, whatever the light's direction.
 void MakeLegible(KvPropertyPhong& letters, KvColorRGBA color) {
-  constexpr float c_ambientShare = 0.5f, c_diffuseShare = 0.15f;
-  letters.SetColorAmbient(KvColorRGBA::InterpolateRGB(KvColorRGBA::c_BLACK, color, c_ambientShare));
-  letters.SetColorDiffuse(KvColorRGBA::InterpolateRGB(KvColorRGBA::c_BLACK, color, c_diffuseShare));
+  letters.SetColorAmbient(color);
+  letters.SetColorDiffuse(KvColorRGBA::c_BLACK);
   letters.SetColorSpecular(KvColorRGBA::c_BLACK);
 }
 
