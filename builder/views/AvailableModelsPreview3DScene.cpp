@@ -1,6 +1,7 @@
 #include "builder/views/AvailableModelsPreview3DScene.h"
 
 #include "builder/geometry/ModelFile.h"
+#include "builder/views/DrawingFailure.h"
 #include "view3d/cameras/CameraObject.h"
 #include "view3d/objects/GradientObject.h"
 #include "view3d/objects/TriangulationObject.h"
@@ -24,6 +25,7 @@ void CAvailableModelsPreview3DScene::onCreate() {
   edgeSmoothing_.Create();
   spaceballEnabled = true;
   GetViewModeManager().Start(analyzeMode_);
+  lookAtModel();  // it may have come before the device
 }
 
 void CAvailableModelsPreview3DScene::onDestroy() {
@@ -31,6 +33,8 @@ void CAvailableModelsPreview3DScene::onDestroy() {
   GetSceneGraph().Reset();
   KvD3DSceneInteractive::onDestroy();
 }
+
+void CAvailableModelsPreview3DScene::handleException(std::exception_ptr exception) { ReportDrawingFailure(exception); }
 
 bool CAvailableModelsPreview3DScene::ShowModel(const QString& path) {
   KvSceneGraph& graph = GetSceneGraph();
@@ -44,12 +48,17 @@ bool CAvailableModelsPreview3DScene::ShowModel(const QString& path) {
     object.SetName("model_object");
     constexpr KvColorRGBA c_modelColor{0xFFF59C78};
     object.GetMaterial(KvSceneObject::eOS_Normal).SetProperty(0, MakePhongProperty(c_modelColor));
-    if (KvCameraObject* camera = graph.GetActiveCameraObject()) {
-      SetCameraPreset(camera->GetCamera(), ECameraPreset::Default);
-      constexpr float c_border = 0.05f;  // in perspective a sphere looks larger than it is
-      LookAt(object, c_border);
-    }
+    lookAtModel();
   }
   Render();
   return isLoaded;
+}
+
+void CAvailableModelsPreview3DScene::lookAtModel() {
+  KvSceneObject* const model = GetSceneGraph().GetObject("model_object");
+  KvCameraObject* const camera = GetSceneGraph().GetActiveCameraObject();
+  if (!model || !camera) return;
+  SetCameraPreset(camera->GetCamera(), ECameraPreset::Default);
+  constexpr float c_border = 0.05f;  // in perspective a sphere looks larger than it is
+  LookAt(*model, c_border);
 }

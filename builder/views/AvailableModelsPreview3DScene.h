@@ -17,8 +17,11 @@ class CAvailableModelsPreview3DScene : public KvD3DSceneInteractive {
  protected:
   void onCreate() override;
   void onDestroy() override;
+  void handleException(std::exception_ptr exception) override;
 
  private:
+  void lookAtModel();
+
   KvEdgeSmoothing edgeSmoothing_{*this};
   CVMAnalyzeScene analyzeMode_{GetViewModeManager()};
 };

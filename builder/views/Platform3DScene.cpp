@@ -5,6 +5,7 @@
 #include "builder/schemas/ColorSettingsSchema.h"
 #include "builder/schemas/GUISettingsSchema.h"
 #include "builder/state/VNBStateManager.h"
+#include "builder/views/DrawingFailure.h"
 #include "view3d/cameras/CameraObject.h"
 #include "view3d/objects/GradientObject.h"
 #include "view3d/scenegraph/LightObject.h"
@@ -32,6 +33,8 @@ void CPlatform3DScene::onCreate() {
   overlay_.CreateInfoOverlay();
   edgeSmoothing_.Create();
   GetViewModeManager().Start(analyzeMode_);
+  // A device that comes only with a retry has missed the first notification, which builds everything.
+  if (!query_.platform.isNull()) AttachPlatform(QUuid(query_.platform));
 }
 
 void CPlatform3DScene::onDestroy() {
@@ -42,6 +45,8 @@ void CPlatform3DScene::onDestroy() {
   GetSceneGraph().Reset();
   KvD3DSceneInteractive::onDestroy();
 }
+
+void CPlatform3DScene::handleException(std::exception_ptr exception) { ReportDrawingFailure(exception); }
 
 void CPlatform3DScene::AttachPlatform(const QUuid& platform) {
   objects_.Clear();

@@ -58,6 +58,7 @@ class CPlatform3DScene : public KvD3DSceneInteractive {
  protected:
   void onCreate() override;
   void onDestroy() override;
+  void handleException(std::exception_ptr exception) override;
 
  private:
   void onStateChanged(const CVNBState&);

@@ -15,6 +15,7 @@
 #include "tests/support/Meshes.h"
 #include "tests/support/Picture.h"
 #include "tests/support/SourceTree.h"
+#include "tests/support/TestOperator.h"
 #include "view3d/cameras/CameraObject.h"
 #include "view3d/controls/SceneControlStatic.h"
 #include "view3d/objects/TriangulationObject.h"
@@ -225,6 +226,34 @@ TEST_F(Platform3DScene, IsEmptyOnceThePlatformIsClosed) {
   EXPECT_TRUE(scene.Render());
   scene.Destroy();
   EXPECT_TRUE(scene.Create(100, 100));
+}
+
+TEST_F(Platform3DScene, TellsOnceThatItHasNoDeviceAndShowsAllWhenOneComes) {
+  struct CLateScene : CPlatform3DScene {
+    void createDevice() override {
+      if (!failure.isEmpty()) throw CbException(failure);
+      CPlatform3DScene::createDevice();
+    }
+    QString failure = QUuid::createUuid().toString();  // one that this run has not told yet
+  } late;
+  const CTestOperator& user = CTestOperator::Install();
+  late.SetWindowVisibilityIgnored(true);
+  EXPECT_FALSE(late.Create(scene.GetWidth(), scene.GetHeight()));
+  late.AttachPlatform(id);
+  for (int retry = 0; retry < 3; ++retry) {
+    EXPECT_FALSE(late.Render());
+    State().Update();
+  }
+  EXPECT_EQ(user.texts, QStringList{"The 3D view cannot be drawn.\n\n" + late.failure});
+  SetOperator(nullptr);
+
+  late.failure.clear();
+  EXPECT_TRUE(late.Render());
+  State().Update();
+  ASSERT_TRUE(late.Render() && scene.Render());
+  EXPECT_EQ(late.GetPicture(), scene.GetPicture());
+  EXPECT_TRUE(late.FindObject(id, EObjectKind::BuildVolume));
+  EXPECT_TRUE(late.GetSceneGraph().GetObject("vm_select_models"));
 }
 
 TEST(AvailableModelsPreview3DScene, ShowsOneFileAtATime) {
