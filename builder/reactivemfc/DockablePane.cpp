@@ -6,7 +6,10 @@
 #include <QScreen>
 #include <QTabBar>
 #include <QToolButton>
+#include <QWindow>
+#include <utility>
 
+#include "builder/reactivemfc/Desktop.h"
 #include "builder/reactivemfc/Icons.h"
 #include "builder/reactivemfc/PaneCaption.h"
 
@@ -31,6 +34,35 @@ class CPaneContent : public QWidget {
   const QSize size_;
 };
 
+/// Through Xwayland a desktop may fix a floating pane like a menu: because Qt makes it a tool window, and because the
+/// window of one that is dragged out begins its life hidden from the window manager.
+class CKeepsMovable : public QObject {
+ public:
+  explicit CKeepsMovable(QDockWidget& pane) : QObject(&pane), pane_(pane) { pane.installEventFilter(this); }
+
+ protected:
+  bool eventFilter(QObject*, QEvent* event) override {
+    QWindow* const window = pane_.windowHandle();
+    if (event->type() != QEvent::Show || !window) return false;
+    if (window->type() == Qt::Tool) window->setFlags((window->flags() & ~Qt::Tool) | Qt::Dialog);
+    const bool wasDragged = std::exchange(isDragged_, window->flags().testFlag(Qt::BypassWindowManagerHint));
+    if (wasDragged && !isDragged_)
+      QMetaObject::invokeMethod(
+          this, [this] { renewWindow(); }, Qt::QueuedConnection);
+    return false;
+  }
+
+ private:
+  void renewWindow() {
+    if (!pane_.isFloating()) return;
+    pane_.setFloating(false);
+    pane_.setFloating(true);
+  }
+
+  QDockWidget& pane_;
+  bool isDragged_ = false;
+};
+
 }  // namespace
 
 CDockablePane::CDockablePane(const Settings& settings) : QDockWidget(settings.Caption) {
@@ -51,6 +83,7 @@ CDockablePane::CDockablePane(const Settings& settings) : QDockWidget(settings.Ca
   pin_ = &caption->AddButton(EButton::AutoHide, [this] { unpin_(); });
   if (settings.CanClose) caption->AddButton(EButton::Close, [this] { close(); });
   setTitleBarWidget(caption);
+  if (IsOnXwayland()) new CKeepsMovable(*this);
   connect(this, &QDockWidget::topLevelChanged, this, [this] { showPin(); });
   showPin();
 }
@@ -75,6 +108,7 @@ CToolBar::CToolBar(const QString& title, const QList<QAction*>& actions, const S
     : QToolBar(title), isPlain_(settings.IsPlain) {
   setObjectName(title);
   setIconSize({24, 24});
+  setFloatable(CanPlaceWindows());  // it has no other way back than being dragged there
   for (QAction* const action : actions) action ? addAction(action) : (void)addSeparator();
   if (!settings.IsPlain) return;
   setMovable(false);

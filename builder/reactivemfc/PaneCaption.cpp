@@ -4,8 +4,11 @@
 #include <QApplication>
 #include <QDockWidget>
 #include <QHBoxLayout>
+#include <QMouseEvent>
 #include <QPainter>
+#include <QWindow>
 
+#include "builder/reactivemfc/Desktop.h"
 #include "builder/reactivemfc/Layouter.h"
 #include "builder/reactivemfc/VisualManager.h"
 
@@ -98,6 +101,22 @@ QAbstractButton& CPaneCaption::AddButton(EButton kind, std::function<void()> onC
 
 QSize CPaneCaption::sizeHint() const {
   return {layout()->minimumSize().width(), std::max(c_buttonSide, fontMetrics().height()) + c_textPadding};
+}
+
+// What is ignored here goes to the pane, which moves itself and docks on a double click.
+void CPaneCaption::mousePressEvent(QMouseEvent* event) {
+  const bool isSingleLeft = event->type() == QEvent::MouseButtonPress && event->button() == Qt::LeftButton;
+  pressed_.reset();
+  if (isSingleLeft && window() == &pane_ && !CanPlaceWindows()) pressed_ = event->pos();
+  event->setAccepted(pressed_.has_value());
+}
+
+void CPaneCaption::mouseMoveEvent(QMouseEvent* event) {
+  event->setAccepted(pressed_.has_value());
+  // Not at the press: the desktop takes the mouse, and a double click would be lost.
+  if (!pressed_ || (event->pos() - *pressed_).manhattanLength() < QApplication::startDragDistance()) return;
+  pressed_.reset();
+  window()->windowHandle()->startSystemMove();
 }
 
 void CPaneCaption::paintEvent(QPaintEvent*) {

@@ -2,6 +2,7 @@
 
 #include <QWidget>
 #include <functional>
+#include <optional>
 
 class QAbstractButton;
 class QDockWidget;
@@ -24,9 +25,12 @@ class CPaneCaption : public QWidget {
 
  protected:
   void paintEvent(QPaintEvent*) override;
+  void mousePressEvent(QMouseEvent*) override;
+  void mouseMoveEvent(QMouseEvent*) override;
 
  private:
   const QDockWidget& pane_;
+  std::optional<QPoint> pressed_;  // where a drag began that the desktop is to carry out
 };
 
 }  // namespace ReactiveMFC

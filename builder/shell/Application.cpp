@@ -37,6 +37,7 @@ CVNBApplication::CVNBApplication() {
   Settings::SetApplicationSettings(settings);
   QApplication::setApplicationName(settings->GetProductInformation().name);
   QApplication::setApplicationVersion(c_productVersion);
+  QApplication::setDesktopFileName("vantrel-builder");  // by this Wayland finds the window's name and icon
   QApplication::setStyle(new CVisualManager);
   QApplication::setWindowIcon(GetIcon("Application"));
   SetOperator(std::make_unique<CWindowOperator>());

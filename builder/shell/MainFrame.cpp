@@ -220,6 +220,12 @@ void CMainFrame::LoadWorkspace(const QString& name) {
     dockAtHome(pane);
     pane.window->show();
   }
+  for (QToolBar* const bar : bars_) {
+    if (!bar->isFloating() || bar->isFloatable()) continue;
+    const bool isHidden = bar->isHidden();
+    addToolBar(bar);  // the workspace is from another kind of desktop
+    bar->setHidden(isHidden);
+  }
   autoHide_->SetState(workspace->unpinnedPanes);
   paneWidths_.Adopt(workspace->windowWidth);
   paneWidths_.Apply();
