@@ -1,6 +1,6 @@
 #include "foundation/graphics/StateDescriptions.h"
 
-#include "foundation/base/StreamBinary.h"
+#include "foundation/base/StreamChecks.h"
 
 namespace Graphics {
 namespace {
@@ -14,9 +14,7 @@ void WriteCode(CbStreamWriteBinary& stream, T code) {
 
 template <class T>
 T ReadCode(CbStreamReadBinary& stream, T highest) {
-  const uint32_t code = stream.Read<uint32_t>();
-  if (code < 1 || code > static_cast<uint32_t>(highest)) throw CbExceptionStream("Unknown render state.");
-  return static_cast<T>(code);
+  return ReadInRange(stream, T{1}, highest, "Unknown render state.");
 }
 
 void WriteFace(CbStreamWriteBinary& stream, const SStencilFace& face) {

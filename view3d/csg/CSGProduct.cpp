@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/base/StreamBinary.h"
+#include "foundation/base/StreamChecks.h"
 #include "view3d/csg/ClipPatchObject.h"
 #include "view3d/objects/GlyphObject.h"
 #include "view3d/scenegraph/PickInfo.h"
@@ -221,11 +221,7 @@ void KvCSGProduct::Serialize(CbStreamReadBinary& stream) {
   isPickingEnabled_ = stream.Read<int32_t>() != 0;
   ignoresVisibility_ = stream.Read<bool>();
   for (const KvSceneObject* const member : GetObjectList()) {
-    const auto state = stream.Read<uint32_t>();
-    if (state > static_cast<uint32_t>(ECSGState::Complemented)) {
-      throw CbExceptionStream("A member of a CSG product has an unknown state.");
-    }
-    states_[member] = static_cast<ECSGState>(state);
+    states_[member] = ReadAtMost(stream, ECSGState::Complemented, "A member of a CSG product has an unknown state.");
   }
   const bool isNumberFixed = stream.Read<bool>();
   effect_.SetFixedNumberOfUncomplementedObjects(isNumberFixed, stream.Read<uint32_t>());

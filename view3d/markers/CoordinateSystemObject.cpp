@@ -7,7 +7,7 @@
 
 #include "foundation/base/ColorMap.h"
 #include "foundation/base/Exception.h"
-#include "foundation/base/StreamBinary.h"
+#include "foundation/base/StreamChecks.h"
 #include "foundation/base/Text.h"
 #include "foundation/math/RigidTransform.h"
 #include "view3d/markers/MarkerProperties.h"
@@ -28,11 +28,7 @@ KvColorRGBA Lighten(KvColorRGBA color) {
   return lighter.ToRGBA();
 }
 
-float ReadFinite(CbStreamReadBinary& stream) {
-  const auto number = stream.Read<float>();
-  if (!IsFinite(number)) throw CbExceptionStream("A coordinate system holds a number that is not finite.");
-  return number;
-}
+constexpr const char* c_notFinite = "A coordinate system holds a number that is not finite.";
 
 }  // namespace
 
@@ -209,8 +205,8 @@ void KvCoordinateSystemObject::Serialize(CbStreamReadBinary& stream) {
     stream.ReadAndCompareVersion(0);
     SAxisConfiguration configuration;
     configuration.color = {stream.Read<uint32_t>()};
-    configuration.scale = ReadFinite(stream);
-    configuration.autoSize = ReadFinite(stream);
+    configuration.scale = ReadFinite(stream, c_notFinite);
+    configuration.autoSize = ReadFinite(stream, c_notFinite);
     configuration.isAutoSizeEnabled = stream.Read<bool>();
     configuration.arrow.Serialize(stream);
     setupAxis(axis, configuration, stream.Read<bool>());
@@ -223,7 +219,7 @@ void KvCoordinateSystemObject::Serialize(CbStreamReadBinary& stream) {
     stream.ReadAndCompareVersion(1);
     CbMatrix4Rf matrix;
     for (auto& row : matrix.m) {
-      for (float& element : row) element = ReadFinite(stream);
+      for (float& element : row) element = ReadFinite(stream, c_notFinite);
     }
     SetCoordinateSystem(name, matrix, stream.Read<QString>());
   }

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "foundation/base/Exception.h"
-#include "foundation/base/StreamBinary.h"
+#include "foundation/base/StreamChecks.h"
 #include "view3d/cameras/Camera.h"
 #include "view3d/markers/PixelFrame.h"
 #include "view3d/scenegraph/SceneGraph.h"
@@ -81,13 +81,12 @@ void KvRulerObject::Serialize(CbStreamReadBinary& stream) {
   KvSceneObject::Serialize(stream);
   SetName(stream.Read<QString>());
   height_ = stream.Read<uint32_t>();
-  width_ = stream.Read<float>();
+  width_ = ReadFinite(stream, "The width of a ruler is not finite.");
   repeat_ = stream.Read<uint32_t>();
   originX_ = stream.Read<uint32_t>();
   originY_ = stream.Read<uint32_t>();
   color_ = stream.Read<KvColorRGBA>();
-  depth_ = stream.Read<float>();
-  if (!IsFinite(width_) || !IsFinite(depth_)) throw CbExceptionStream("A ruler holds a number that is not finite.");
+  depth_ = ReadFinite(stream, "The depth of a ruler is not finite.");
   showText_ = stream.Read<bool>();
   rightText_ = stream.Read<QString>();
 }

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "foundation/base/StreamBinary.h"
+#include "foundation/base/StreamChecks.h"
 #include "foundation/shapes/Triangulation.h"
 #include "view3d/mesh/Mesh.h"
 
@@ -106,10 +106,8 @@ void KvMeshOperator::Serialize(CbStreamReadBinary& stream) {
   for (uint32_t i = 0; i < count; ++i) {
     const auto type = static_cast<EAccessType>(stream.Read<uint32_t>());
     Graphics::CVertexElement element{};
-    element.format = stream.Read<uint32_t>();
-    if (element.format < Graphics::VertexFormat::Color || element.format > Graphics::VertexFormat::Float4) {
-      throw CbExceptionStream("A stored vertex element has an unknown format.");
-    }
+    element.format = ReadInRange<uint32_t>(stream, Graphics::VertexFormat::Color, Graphics::VertexFormat::Float4,
+                                           "A stored vertex element has an unknown format.");
     element.usage = stream.Read<uint32_t>();
     element.index = stream.Read<uint8_t>();
     addElementAccess(type, element);

@@ -5,7 +5,7 @@
 #include <cstring>
 #include <utility>
 
-#include "foundation/base/StreamBinary.h"
+#include "foundation/base/StreamChecks.h"
 #include "foundation/shapes/MeshAlgorithms.h"
 #include "foundation/shapes/Triangulation.h"
 #include "view3d/mesh/Mesh.h"
@@ -162,7 +162,5 @@ void KvMeshOperatorNormal::Serialize(CbStreamReadBinary& stream) {
 
 uint32_t KvMeshOperatorNormal::ReadSmoothNormalsIterations(CbStreamReadBinary& stream) {
   constexpr uint32_t c_most = 1000;
-  const auto iterations = stream.Read<uint32_t>();
-  if (iterations > c_most) throw CbExceptionStream("The normals of a stored mesh are smoothed too often.");
-  return iterations;
+  return ReadAtMost(stream, c_most, "The normals of a stored mesh are smoothed too often.");
 }

@@ -4,7 +4,7 @@
 #include <cstring>
 #include <numeric>
 
-#include "foundation/base/StreamBinary.h"
+#include "foundation/base/StreamChecks.h"
 #include "view3d/mesh/Mesh.h"
 
 const CbRTTI KvMeshOperatorThinShell::RTTI{
@@ -98,8 +98,7 @@ void CMeshOperatorBackLayer::Serialize(CbStreamReadBinary& stream) {
   stream.ReadAndCompareVersion(0);
   KvMeshOperator::Serialize(stream);
   checkElementSize(sizeof(CbVector3f));
-  thickness_ = stream.Read<float>();
-  if (!IsFinite(thickness_)) throw CbExceptionStream("The thickness of a shell is not finite.");
+  thickness_ = ReadFinite(stream, "The thickness of a shell is not finite.");
 }
 
 void KvMeshOperatorThinShell::Finalize(IFinalizeContext& context) {

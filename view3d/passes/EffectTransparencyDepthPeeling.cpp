@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/base/StreamBinary.h"
+#include "foundation/base/StreamChecks.h"
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/Effect.h"
 #include "foundation/graphics/StateDescriptions.h"
@@ -87,7 +87,5 @@ void KvEffectTransparencyDepthPeeling::Serialize(CbStreamWriteBinary& stream) co
 void KvEffectTransparencyDepthPeeling::Serialize(CbStreamReadBinary& stream) {
   stream.ReadAndCompareVersion(0);
   KvEffectTransparency::Serialize(stream);
-  const uint32_t count = stream.Read<uint32_t>();
-  if (count > c_mostPasses) throw CbExceptionStream("A scene with too many transparent layers.");
-  SetMaxPassesCount(count);
+  SetMaxPassesCount(ReadAtMost(stream, c_mostPasses, "A scene with too many transparent layers."));
 }

@@ -3,7 +3,7 @@
 #include <QScopeGuard>
 #include <algorithm>
 
-#include "foundation/base/StreamBinary.h"
+#include "foundation/base/StreamChecks.h"
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/Timer.h"
 #include "foundation/shapes/Ray.h"
@@ -320,8 +320,8 @@ void KvSceneGraph::Serialize(CbStreamWriteBinary& stream) const {
 
 void KvSceneGraph::Serialize(CbStreamReadBinary& stream) {
   stream.ReadAndCompareVersion(0);
-  const auto propertyCount = stream.Read<uint32_t>();
-  if (propertyCount > defaultProperties_.size()) throw CbExceptionStream("A scene has too many default properties.");
+  const auto propertyCount =
+      ReadAtMost(stream, KvSceneObject::c_stateCount, "A scene has too many default properties.");
   for (uint32_t i = 0; i < propertyCount; ++i) {
     const auto className = stream.Read<std::string>();
     if (className.empty()) continue;

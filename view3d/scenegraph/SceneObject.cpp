@@ -4,6 +4,7 @@
 #include <cmath>
 #include <ostream>
 
+#include "foundation/base/StreamChecks.h"
 #include "foundation/graphics/Device.h"
 #include "foundation/shapes/Ray.h"
 #include "view3d/cameras/TrackBall.h"
@@ -19,6 +20,8 @@ const CbRTTI KvSceneObject::RTTI{"KvSceneObject", {&KvSceneObjectBase::RTTI}, Cr
 
 namespace {
 
+constexpr const char* c_unknownState = "A scene object has an unknown state.";
+
 bool IsShift(float shift) { return std::abs(shift) > 1.1920929e-7f; }
 
 void WriteIds(CbStreamWriteBinary& stream, const std::vector<uint32_t>& ids) {
@@ -29,14 +32,6 @@ void WriteIds(CbStreamWriteBinary& stream, const std::vector<uint32_t>& ids) {
 std::vector<uint32_t> ReadIds(CbStreamReadBinary& stream) {
   const auto count = stream.Read<uint32_t>();
   return stream.ReadArray<uint32_t>(count);
-}
-
-/// For numbers of an enumeration that end at `last`.
-template <class E>
-E ReadEnum(CbStreamReadBinary& stream, E last) {
-  const auto value = stream.Read<uint32_t>();
-  if (value > static_cast<uint32_t>(last)) throw CbExceptionStream("A scene object has an unknown state.");
-  return static_cast<E>(value);
 }
 
 }  // namespace
@@ -436,13 +431,13 @@ void KvSceneObject::Serialize(CbStreamWriteBinary& stream) const {
 void KvSceneObject::Serialize(CbStreamReadBinary& stream) {
   const uint32_t version = stream.ReadAndCompareVersion(2);
   if (version == 2) KvSceneObjectBase::Serialize(stream);
-  state_ = ReadEnum(stream, eOS_MarkedInactive);
+  state_ = ReadAtMost(stream, eOS_MarkedInactive, c_unknownState);
   for (uint32_t i = 0; i < c_stateCount; ++i) materials_[i].Serialize(stream);
   renderStates_->Serialize(stream);
   clipPlanes_.Serialize(stream);
   attributes_.Serialize(stream);
   if (version == 0) stream.Read<uint32_t>();  // not used any more
-  SetPickability(ReadEnum(stream, EPickability::All));
+  SetPickability(ReadAtMost(stream, EPickability::All, c_unknownState));
   transformation_ = stream.Read<KvTransformation>();
   dragVisible_ = stream.Read<int32_t>() != 0;
   pickable_.clear();
