@@ -13,6 +13,7 @@
 #include "view3d/scenegraph/LightObject.h"
 #include "view3d/scenegraph/PickInfo.h"
 #include "view3d/scenegraph/SceneGraph.h"
+#include "view3d/scenegraph/StoredMembers.h"
 
 const CbRTTI KvGroupObject::RTTI{"KvGroupObject", {&KvSceneObject::RTTI}, CreateObject<KvGroupObject>};
 
@@ -352,10 +353,7 @@ void KvGroupObject::Serialize(CbStreamWriteBinary& stream) const {
 }
 
 void KvGroupObject::Serialize(CbStreamReadBinary& stream) {
-  uint32_t depth = 0;
-  for (const KvGroupObject* father = GetFather(); father; father = father->GetFather()) ++depth;
-  if (depth > c_deepestGroup) throw CbExceptionStream("The groups of a scene are nested too deeply.");
-
+  CheckNestingDepth(*this, &KvSceneObject::GetFather);
   stream.ReadAndCompareVersion(0);
   KvSceneObject::Serialize(stream);
   SetName(stream.Read<QString>());

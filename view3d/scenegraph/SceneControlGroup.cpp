@@ -4,6 +4,7 @@
 #include <ranges>
 
 #include "foundation/base/StreamBinary.h"
+#include "view3d/scenegraph/StoredMembers.h"
 
 const CbRTTI KvSceneControlGroup::RTTI{
     "KvSceneControlGroup", {&KvSceneControl::RTTI}, CreateObject<KvSceneControlGroup>};
@@ -115,10 +116,7 @@ void KvSceneControlGroup::Serialize(CbStreamWriteBinary& stream) const {
 }
 
 void KvSceneControlGroup::Serialize(CbStreamReadBinary& stream) {
-  uint32_t depth = 0;
-  for (const KvSceneControl* parent = GetParent(); parent; parent = parent->GetParent()) ++depth;
-  if (depth > c_deepestGroup) throw CbExceptionStream("The controls of a scene are nested too deeply.");
-
+  CheckNestingDepth(*this, &KvSceneControl::GetParent);
   stream.ReadAndCompareVersion(0);
   SetName(stream.Read<QString>());
   RemoveAndDeleteAllControls();

@@ -74,9 +74,6 @@ class KvSceneObjectBase : public CbIClassName, public KvObservable, public KvObs
   virtual void Serialize(CbStreamReadBinary& stream);
 
  protected:
-  /// Deeper trees come from damaged records only, and reading them would overflow the stack.
-  static constexpr uint32_t c_deepestGroup = 256;
-
   /// For an effect or texture that the object owns, as a data member or through one. The part stands in no group and is
   /// not stored; until it is destroyed it gets the object's SetSceneGraph, OnBeforeResizeBuffers and Release. Effects
   /// initialise themselves when they draw; other parts are initialised by their owner.
