@@ -8,7 +8,6 @@
 #include "foundation/graphics/Device.h"
 #include "foundation/math/Pi.h"
 #include "foundation/shapes/BoundingSphere.h"
-#include "view3d/cameras/CameraObject.h"
 #include "view3d/scenegraph/GroupObject.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
@@ -298,8 +297,8 @@ KvSceneObject& KvTrackballRotationWithSceneObject::getSceneObject() const {
 
 void KvTrackballRotationWithSceneObject::setCamera() {
   const KvSceneGraph* graph = getSceneObject().GetSceneGraph();
-  const KvCameraObject* camera = graph ? graph->GetActiveCameraObject() : nullptr;
-  if (camera) SetCamera(camera->GetCamera());
+  const KvCamera* camera = graph ? graph->GetActiveCamera() : nullptr;
+  if (camera) SetCamera(*camera);
 }
 
 void KvTrackballRotationWithSceneObject::SetSceneObject(KvSceneObject& object) {

@@ -1,7 +1,6 @@
 #include "view3d/controls/SceneControlPieTimer.h"
 
 #include "foundation/graphics/Device.h"
-#include "view3d/cameras/CameraObject.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
 const CbRTTI KvSceneControlPieTimer::RTTI{"KvSceneControlPieTimer", {&KvSceneControlStatic::RTTI}};
@@ -33,10 +32,10 @@ KvSceneControl* KvSceneControlPieTimer::IsOverControl(const QPoint& point) {
 }
 
 int32_t KvSceneControlPieTimer::Draw(Graphics::CDevice& device, bool) {
-  const KvCameraObject* const camera = GetSceneGraph() ? GetSceneGraph()->GetActiveCameraObject() : nullptr;
+  const KvCamera* const camera = GetSceneGraph() ? GetSceneGraph()->GetActiveCamera() : nullptr;
   if (!camera) return 0;
   QPoint centre;
-  camera->GetCamera().GetDeviceCoordinates(positionWorld_, centre);
+  camera->GetDeviceCoordinates(positionWorld_, centre);
   SetSize(c_diameter, c_diameter);
   SetPosition(centre);
   effect_.SetTexture(texture_.Get());

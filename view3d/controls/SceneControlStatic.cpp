@@ -3,7 +3,6 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "view3d/cameras/CameraObject.h"
 #include "view3d/controls/ControlSprite.h"
 #include "view3d/scenegraph/SceneGraph.h"
 #include "view3d/textures/Texture2DObject.h"
@@ -93,11 +92,10 @@ void KvSceneControlStaticAutoPositioning::SetReferencePosition(EReferencePositio
 }
 
 KvRect KvSceneControlStaticAutoPositioning::getArea() const {
-  const KvCameraObject* cameraObject = GetSceneGraph()->GetActiveCameraObject();
-  if (!cameraObject) return {};
-  const KvCamera& camera = cameraObject->GetCamera();
-  if (relativeToFocusRegion_ && !camera.GetFocusRegion().IsEmpty()) return camera.GetFocusRegion();
-  return {0, static_cast<int>(camera.GetWidth()), 0, static_cast<int>(camera.GetHeight())};
+  const KvCamera* const camera = GetSceneGraph()->GetActiveCamera();
+  if (!camera) return {};
+  if (relativeToFocusRegion_ && !camera->GetFocusRegion().IsEmpty()) return camera->GetFocusRegion();
+  return {0, static_cast<int>(camera->GetWidth()), 0, static_cast<int>(camera->GetHeight())};
 }
 
 int32_t KvSceneControlStaticAutoPositioning::Draw(Graphics::CDevice& device, bool transparentPass) {

@@ -4,7 +4,6 @@
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/StateDescriptions.h"
 #include "foundation/math/Matrix4.h"
-#include "view3d/cameras/CameraObject.h"
 #include "view3d/render/Blending.h"
 #include "view3d/render/Constants.h"
 #include "view3d/render/EffectTransparency.h"
@@ -146,8 +145,8 @@ void KvEffectLit::setEffectConstants(Graphics::CDevice& device, KvSceneObject& o
   transformations.worldView = device.GetTransformForShader(ETransform::WorldView);
   transformations.worldViewIT = device.GetTransformForShader(ETransform::WorldViewInverseTranspose);
   transformations.worldViewProj = device.GetTransformForShader(ETransform::WorldViewProjection);
-  if (const KvCameraObject* const camera = GetSceneGraph()->GetActiveCameraObject()) {
-    transformations.viewPosition = camera->GetCamera().GetEyePtFocusRegion();
+  if (const KvCamera* const camera = GetSceneGraph()->GetActiveCamera()) {
+    transformations.viewPosition = camera->GetEyePtFocusRegion();
   }
   setConstants(device, "cbTransformations", transformations);
   setClippingConstants(device, object);

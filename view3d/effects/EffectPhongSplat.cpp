@@ -3,7 +3,6 @@
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/Effect.h"
 #include "foundation/graphics/Resources.h"
-#include "view3d/cameras/CameraObject.h"
 #include "view3d/render/RenderStates.h"
 #include "view3d/render/ShaderProperty.h"
 #include "view3d/scenegraph/SceneGraph.h"
@@ -42,9 +41,9 @@ KvColorRGBA KvEffectPhongSplat::getBackColor(const KvShaderProperty* property) c
 void KvEffectPhongSplat::DrawShader(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
                                     KvShaderProperty* property) {
   if (!object || !property || !isPlainDrawing() || !prepare(device)) return;
-  const KvCameraObject* const camera = GetSceneGraph()->GetActiveCameraObject();
+  const KvCamera* const camera = GetSceneGraph()->GetActiveCamera();
   const std::string technique = getTechniqueName(*object, property);
-  if (!camera || !camera->GetCamera().IsPerspective() || technique.empty() || !device.GetTargets().depthStencil) return;
+  if (!camera || !camera->IsPerspective() || technique.empty() || !device.GetTargets().depthStencil) return;
 
   const KvRenderStatesGuard states(device);
   setLightSources(device, *object);

@@ -6,8 +6,8 @@
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/ViewSnapshot.h"
 #include "view3d/cameras/Camera.h"
-#include "view3d/markers/PixelFrame.h"
 #include "view3d/markers/TextWriter.h"
+#include "view3d/scenegraph/SceneGraph.h"
 
 #include <climits>
 #include <numeric>
@@ -104,7 +104,7 @@ void KvBackgroundGridObject::drawLabels(Graphics::CDevice& device, float pixelSi
 }
 
 int32_t KvBackgroundGridObject::Draw(Graphics::CDevice& device, bool transparentPass) {
-  const KvCamera* const camera = GetActiveCamera(*this);
+  const KvCamera* const camera = GetSceneGraph()->GetActiveCamera();
   if (!camera || GetForceInit()) return 0;
   const float pixelSize = camera->GetPixelSize();
   if (!(pixelSize > 0)) return 0;

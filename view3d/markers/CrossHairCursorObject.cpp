@@ -75,7 +75,7 @@ int32_t KvCrossHairCursorObject::BeginDraw(Graphics::CDevice& device) {
   const int32_t status = KvMarkerGroup::BeginDraw(device);
   if (sceneType_ != ESceneType::Screen) {
     placeInSpace(device);
-  } else if (const KvCamera* const camera = GetActiveCamera(*this)) {
+  } else if (const KvCamera* const camera = GetSceneGraph()->GetActiveCamera()) {
     placeOnScreen(device, *camera);
   }
   return status;

@@ -5,7 +5,7 @@
 
 #include "foundation/shapes/ComputeBoundingSphere.h"
 #include "view3d/cameras/Camera.h"
-#include "view3d/markers/PixelFrame.h"
+#include "view3d/scenegraph/SceneGraph.h"
 
 const CbRTTI KvLabelObject::RTTI{"KvLabelObject", {&KvSceneObject::RTTI}, CreateObject<KvLabelObject>};
 
@@ -31,7 +31,7 @@ int32_t KvLabelObject::Release() {
 
 int32_t KvLabelObject::Draw(Graphics::CDevice& device, bool transparentPass) {
   constexpr float c_depthBias = 0.001f;  // keeps a label in front of the surface that it stands on
-  const KvCamera* const camera = GetActiveCamera(*this);
+  const KvCamera* const camera = GetSceneGraph()->GetActiveCamera();
   if (transparentPass || !camera) return 0;
   if (GetForceInit()) Init(device);
 

@@ -120,7 +120,7 @@ int32_t KvMeasuringTapeObject::Release() {
 
 int32_t KvMeasuringTapeObject::BeginDraw(Graphics::CDevice& device) {
   const int32_t status = KvMarkerGroup::BeginDraw(device);
-  const KvCamera* const camera = GetActiveCamera(*this);
+  const KvCamera* const camera = GetSceneGraph()->GetActiveCamera();
   if (!camera) return status;
   assertLinesCreated();
   frame_.emplace(device, *GetSceneGraph(), *camera);

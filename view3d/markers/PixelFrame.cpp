@@ -1,14 +1,8 @@
 #include "view3d/markers/PixelFrame.h"
 
 #include "foundation/graphics/Device.h"
-#include "view3d/cameras/CameraObject.h"
 
 using Graphics::ETransform;
-
-const KvCamera* GetActiveCamera(const KvSceneObject& object) {
-  const KvCameraObject* const camera = object.GetSceneGraph()->GetActiveCameraObject();
-  return camera ? &camera->GetCamera() : nullptr;
-}
 
 CPixelFrame::CPixelFrame(Graphics::CDevice& device, KvSceneGraph& graph, const KvCamera& camera)
     : snapshot_(device), graph_(graph), camera_(camera) {

@@ -4,9 +4,6 @@
 #include "view3d/cameras/Camera.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
-/// The camera through which the object's scene is seen; null without one.
-const KvCamera* GetActiveCamera(const KvSceneObject& object);
-
 /// While it lives, coordinates are pixels from the middle of the camera's picture, x to the right and y upwards, and z
 /// is the depth. The transformations of the groups that are being drawn do not count.
 class CPixelFrame {

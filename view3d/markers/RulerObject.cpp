@@ -45,7 +45,7 @@ void KvRulerObject::layOutLines(const CbVector2f& start, float step) {
 }
 
 int32_t KvRulerObject::Draw(Graphics::CDevice& device, bool transparentPass) {
-  const KvCamera* const camera = GetActiveCamera(*this);
+  const KvCamera* const camera = GetSceneGraph()->GetActiveCamera();
   if (!camera || GetForceInit()) return 0;
   const float step = width_ / camera->GetPixelSize(), length = float(repeat_) * step;
   if (!(step > 0)) return 0;

@@ -7,7 +7,6 @@
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/ViewSnapshot.h"
 #include "view3d/markers/MarkerProperties.h"
-#include "view3d/markers/PixelFrame.h"
 #include "view3d/objects/PrimitiveObject.h"
 #include "view3d/render/Material.h"
 #include "view3d/scenegraph/SceneGraph.h"
@@ -86,7 +85,7 @@ CbVector2f KvStockObject::getCorner(const KvRect& area) const {
 int32_t KvStockObject::Draw(Graphics::CDevice& device, bool transparentPass) {
   if (!isOverlay_) return KvMarkerGroup::Draw(device, transparentPass);
   const Graphics::CViewport whole = device.GetViewport();
-  const KvCamera* const camera = GetActiveCamera(*this);
+  const KvCamera* const camera = GetSceneGraph()->GetActiveCamera();
   const CbVector2f corner = getCorner(camera && camera->IsValidFocusRegion()
                                           ? camera->GetFocusRegion()
                                           : KvRect{.right = int(whole.width), .bottom = int(whole.height)});

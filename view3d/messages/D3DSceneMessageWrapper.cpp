@@ -1,20 +1,10 @@
 #include "view3d/messages/D3DSceneMessageWrapper.h"
 
-#include "view3d/cameras/CameraObject.h"
 #include "view3d/render/D3DScene.h"
 #include "view3d/scenegraph/PickInfo.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
 const CbRTTI KvD3DSceneMessageWrapper::RTTI{"KvD3DSceneMessageWrapper", {&KvSceneMessageWrapper::RTTI}};
-
-namespace {
-
-KvCamera* FindCamera(KvD3DScene& scene) {
-  KvCameraObject* const object = scene.GetSceneGraph().GetActiveCameraObject();
-  return object ? &object->GetCamera() : nullptr;
-}
-
-}  // namespace
 
 void KvD3DSceneMessageWrapper::InitiateRendering() const {
   send([](KvD3DScene& scene) { scene.InitiateRendering(); });
@@ -33,13 +23,13 @@ void KvD3DSceneMessageWrapper::SaveScreenshot(const QString& path, Graphics::EIm
 
 void KvD3DSceneMessageWrapper::InvalidateFocusRegion() const {
   send([](KvD3DScene& scene) {
-    if (KvCamera* const camera = FindCamera(scene)) camera->InvalidateFocusRegion();
+    if (KvCamera* const camera = scene.GetSceneGraph().GetActiveCamera()) camera->InvalidateFocusRegion();
   });
 }
 
 void KvD3DSceneMessageWrapper::SetCameraMode(KvCamera::EProjectionMode projection) const {
   send([&](KvD3DScene& scene) {
-    KvCamera* const camera = FindCamera(scene);
+    KvCamera* const camera = scene.GetSceneGraph().GetActiveCamera();
     if (!camera || camera->GetProjectionMode() == projection) return;
     camera->ChangeProjection(projection);
     scene.InitiateRendering();
@@ -53,7 +43,8 @@ void KvD3DSceneMessageWrapper::LookAt(const KvBoundingSphere& sphere, float bord
 void KvD3DSceneMessageWrapper::LookAt(const KvBoundingSphere& sphere, const CbVector3f& direction, const CbVector3f& up,
                                       float border) const {
   send([&](KvD3DScene& scene) {
-    if (KvCamera* const camera = FindCamera(scene)) camera->SetViewParams({0, 0, 0}, direction, up);
+    if (KvCamera* const camera = scene.GetSceneGraph().GetActiveCamera())
+      camera->SetViewParams({0, 0, 0}, direction, up);
     scene.LookAt(sphere, border);
   });
 }

@@ -11,7 +11,6 @@
 #include "foundation/graphics/Device.h"
 #include "foundation/shapes/ComputeBoundingSphere.h"
 #include "foundation/shapes/Segment.h"
-#include "view3d/cameras/CameraObject.h"
 #include "view3d/render/ConstantBufferManager.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
@@ -119,13 +118,13 @@ void KvGlyphObject::SetAutoSizeMaxScale(float normal, float selected) {
 }
 
 void KvGlyphObject::applyAutoSize(const CbMatrix4Rf& world) {
-  const KvCameraObject* const camera = GetSceneGraph()->GetActiveCameraObject();
+  const KvCamera* const camera = GetSceneGraph()->GetActiveCamera();
   if (!camera) return;
   for (KvGlyph& glyph : glyphs_) {
     if (!glyph.IsVisible()) continue;
     const SAutoSize& size = glyph.IsSelected() ? selectedSize_ : normalSize_;
     const CbVector3f origin = world.TransformPoint(glyph.GetTransformation().GetTranslation());
-    const float scale = camera->GetCamera().GetPixelSize(origin) * size.pixels;
+    const float scale = camera->GetPixelSize(origin) * size.pixels;
     glyph.SetScaling(std::max(size.minScale, std::min(scale, size.maxScale)));  // the limits may cross
   }
 }

@@ -6,7 +6,6 @@
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/Effect.h"
 #include "foundation/graphics/StateDescriptions.h"
-#include "view3d/cameras/CameraObject.h"
 #include "view3d/offscreen/ShadowMapObject.h"
 #include "view3d/offscreen/ShadowMapProperty.h"
 #include "view3d/scenegraph/SceneGraph.h"
@@ -125,8 +124,8 @@ bool KvEffectShadowMapBase::beginShadows(CDevice& device, const KvShadowMapObjec
 }
 
 CbVector3f KvEffectShadowMapBase::getEye() const {
-  const KvCameraObject* const camera = GetSceneGraph()->GetActiveCameraObject();
-  return camera ? camera->GetCamera().GetEyePtFocusRegion() : CbVector3f{};
+  const KvCamera* const camera = GetSceneGraph()->GetActiveCamera();
+  return camera ? camera->GetEyePtFocusRegion() : CbVector3f{};
 }
 
 // Classic

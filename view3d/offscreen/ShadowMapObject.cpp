@@ -94,8 +94,8 @@ int32_t KvShadowMapObjectBase::Release() {
 
 /// The device may not have been given the camera of this frame yet.
 CbMatrix4Rf KvShadowMapObjectBase::getSceneView(const CDevice& device) const {
-  const KvCameraObject* const camera = GetSceneGraph()->GetActiveCameraObject();
-  return camera ? camera->GetCamera().GetViewMatrix() : device.GetTransform(ETransform::View);
+  const KvCamera* const camera = GetSceneGraph()->GetActiveCamera();
+  return camera ? camera->GetViewMatrix() : device.GetTransform(ETransform::View);
 }
 
 CbVector3f KvShadowMapObjectBase::getLightDirection(const CDevice& device) const {

@@ -124,6 +124,8 @@ void KvSceneGraph::SetTransparencyManager(const std::shared_ptr<KvTransparencyMa
 
 KvCameraObject* KvSceneGraph::GetActiveCameraObject() const { return activeCamera_.Get(); }
 
+KvCamera* KvSceneGraph::GetActiveCamera() const { return activeCamera_ ? &activeCamera_->GetCamera() : nullptr; }
+
 void KvSceneGraph::SetActiveCameraObject(KvCameraObject* camera) {
   KvCameraObject* former = activeCamera_.Get();
   if (camera == former) return;

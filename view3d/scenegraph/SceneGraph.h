@@ -118,6 +118,7 @@ class KvSceneGraph : public KvObservable, public KvObserver {
   // Camera
 
   KvCameraObject* GetActiveCameraObject() const;
+  KvCamera* GetActiveCamera() const;  ///< of that object; null without one
   void SetActiveCameraObject(KvCameraObject* camera);
   /// Changes the projection of all cameras; each keeps showing what it shows.
   void SetCameraMode(KvCamera::EProjectionMode projection);
