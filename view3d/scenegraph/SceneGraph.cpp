@@ -282,9 +282,10 @@ bool KvSceneGraph::PickSceneObject(const KvRay& ray, const KvCamera& camera, KvP
 
 bool KvSceneGraph::pick(const CbMatrix4Rf& worldToRay, const KvRay& ray, const KvCamera& camera, KvPickInfoList& hits,
                         const SPickOptions& options) {
-  const auto end = qScopeGuard([this] { matrices_.clear(); });
+  // An object may pick while it is drawn: the matrices of that frame stay. An exception skips the pops.
+  const auto end = qScopeGuard([this, depth = matrices_.size()] { matrices_.resize(depth); });
   hits.Reset();
-  matrices_ = {worldToRay};
+  PushWorldMatrix(worldToRay);
   objects_.pick(ray, camera, hits, options);
   ConsiderClippingPlanes(camera, hits);
   return std::any_of(hits.begin(), hits.end(), [](const auto& hit) { return hit->GetHit(); });
