@@ -153,7 +153,12 @@ void KvSceneObject::SetRotationPivot(const CbVector3f& pivot) {
 
 void KvSceneObject::Center() {
   if (!sphere_.IsValid()) ComputeBoundingSphere();
-  SetRotationPivot(sphere_.GetCenter());
+  KvTransformation centred = transformation_;
+  centred.SetRotationPivot(sphere_.GetCenter());
+  const CbVector3f jump = centred.GetMatrix().GetTranslation() - GetLocalXform().GetTranslation();
+  centred.SetTranslation(GetTranslation() - jump);
+  transformation_ = centred;  // in one step: observers never see the object in another place
+  NotifyObservers(EMessage::RotationPivot);
 }
 
 CbMatrix4Rf KvSceneObject::GetWorldXform() const {

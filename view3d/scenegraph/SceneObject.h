@@ -127,7 +127,7 @@ class KvSceneObject : public KvSceneObjectBase {
   void SetScalingPivot(const CbVector3f& pivot) { transformation_.SetScalingPivot(pivot); }
   const CbVector3f& GetRotationPivot() const { return transformation_.GetRotationPivot(); }
   void SetRotationPivot(const CbVector3f& pivot);
-  void Center();  ///< puts the rotation pivot into the middle of the bounding sphere
+  void Center();  ///< puts the rotation pivot into the middle of the bounding sphere; the object stays in place
   virtual void Reset() { transformation_.Reset(); }
 
   CbMatrix4Rf GetLocalXform() const { return transformation_.GetMatrix(); }
