@@ -151,6 +151,7 @@ void KvTrackBall::setCenterAndRadiusOfObject(float radiusWithoutSphere) {
 void KvTrackBall::prepare(QPoint point) {
   startViewRotation_ = getCamera().GetViewMatrix().GetNormalizedRotation();
   startWorldRotation_ = getObject().GetWorldRotation();
+  if (centerMode_ == CameraPivotObject && !pivotObject_) centerMode_ = atPickPoint_ ? CameraPickPoint : CameraLookAt;
   switch (centerMode_) {
     case Object:
       return setCenterAndRadiusOfObject(0);

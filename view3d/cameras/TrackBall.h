@@ -7,6 +7,7 @@
 #include "foundation/math/Matrix4.h"
 #include "foundation/shapes/BoundingSphere.h"
 #include "view3d/cameras/TrackballRotation.h"
+#include "view3d/scenegraph/SceneObject.h"
 
 class KvPlane;
 
@@ -78,14 +79,15 @@ class KvTrackBall {
   KvTrackBall& operator=(const KvTrackBall&) = delete;
 
   void SetSceneObject(KvSceneObject& object);
-  /// Turns the camera about the pivot object instead.
+  /// While the camera is dragged, the ball's centre lies over the pivot object, as long as that lives. This changes how
+  /// the mouse is read, not the point about which the camera turns: that is the camera object's rotation pivot.
   void SetSceneObject(const KvCamera& camera, KvSceneObject* pivot);
   KvSceneObject* GetSceneObject() const { return object_; }
   /// False while a camera object is bound.
   bool IsSceneObjectBound() const { return objectBound_; }
   void SetCurrentCamera(const KvCamera& camera);
   const KvCamera* GetCurrentCamera() const { return camera_; }
-  /// Cameras turn about the point where the drag begins.
+  /// The same with the ball's centre at the point where a drag of the camera begins.
   void SetTrackballAtPickpointMode(bool on);
   void SetProjectionMode(EMode mode) { rotation_.SetMode(mode); }
   EMode GetProjectionMode() const { return rotation_.GetMode(); }
@@ -184,7 +186,7 @@ class KvTrackBall {
 
   KvSceneObject* object_ = nullptr;
   const KvCamera* camera_ = nullptr;
-  KvSceneObject* pivotObject_ = nullptr;
+  KvObservablePointerWeak<KvSceneObject> pivotObject_;
   uint32_t centerMode_ = CameraLookAt;
   bool atPickPoint_ = false;
   EDragMode dragMode_ = EDragMode::None;
