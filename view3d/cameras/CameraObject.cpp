@@ -96,6 +96,7 @@ void KvCameraObject::Serialize(CbStreamReadBinary& stream) {
   KvSceneObject::Serialize(stream);
   SetName(stream.Read<QString>());
   camera_.Serialize(stream);
+  SetRotationPivot(camera_.GetLookAt());  // which is not stored; a turn about the origin would swing the model away
   startEye_ = camera_.GetEyePt();
   startLookAt_ = camera_.GetLookAt();
   startUp_ = camera_.GetUpVec();

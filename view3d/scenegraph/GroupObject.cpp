@@ -2,6 +2,7 @@
 
 #include <tbb/parallel_for_each.h>
 
+#include <QBuffer>
 #include <algorithm>
 #include <iterator>
 #include <ostream>
@@ -382,4 +383,30 @@ void KvGroupObject::Serialize(CbStreamReadBinary& stream) {
   }
   onMembersRead();
   notifyRegrouped();
+}
+
+void KvGroupObject::takeOver(KvGroupObject& read) {
+  for (auto from = lights_.begin(), to = read.lights_.begin(); from != lights_.end() && to != read.lights_.end();) {
+    (*to++)->SetName((*from++)->GetName());
+  }
+  RemoveAllItems();
+  RemoveAllLights();
+
+  // The record is the one list of what an object keeps of itself.
+  QBuffer record;
+  record.open(QIODevice::ReadWrite);
+  CbStreamWriteBinary writer(record);
+  read.KvSceneObject::Serialize(writer);
+  record.reset();
+  CbStreamReadBinary reader(record);
+  KvSceneObject::Serialize(reader);
+  SetName(read.GetName());
+
+  for (KvSceneObjectList* list : {&read.objects_, &read.lights_}) {
+    while (!list->empty()) {
+      KvSceneObject& member = *list->front();
+      read.unlink(member);
+      append(std::unique_ptr<KvSceneObject>(&member));
+    }
+  }
 }

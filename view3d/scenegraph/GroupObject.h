@@ -110,8 +110,11 @@ class KvGroupObject : public KvSceneObject {
   KvSceneObject* findMember(const QString& name) const;
 
  private:
+  friend class KvSceneGraph;  // reads its groups beside the scene
   friend class KvSceneObject;
 
+  /// As if this group had read the record that the other one has read. That one stands in no scene, and is left empty.
+  void takeOver(KvGroupObject& read);
   void append(std::unique_ptr<KvSceneObject> object);
   void link(KvSceneObject& object);
   void unlink(KvSceneObject& object);

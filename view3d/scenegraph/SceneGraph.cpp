@@ -149,6 +149,14 @@ void KvSceneGraph::addSelectedObject(KvSceneObject& object) {
   NotifyObservers(EMessage::Selection, &object);
 }
 
+void KvSceneGraph::addSelectedObjects(KvSceneObject& root) {
+  if (root.IsSelected()) addSelectedObject(root);
+  const auto* const group = dynamic_cast<const KvGroupObject*>(&root);
+  if (!group) return;
+  for (KvSceneObject* member : group->GetObjectList()) addSelectedObjects(*member);
+  for (KvSceneObject* light : group->GetLightObjectList()) addSelectedObjects(*light);
+}
+
 void KvSceneGraph::removeSelectedObject(KvSceneObject& object) {
   const auto entry = std::find(selection_.begin(), selection_.end(), &object);
   if (entry == selection_.end()) return;
@@ -322,29 +330,43 @@ void KvSceneGraph::Serialize(CbStreamWriteBinary& stream) const {
 }
 
 void KvSceneGraph::Serialize(CbStreamReadBinary& stream) {
+  // All is read beside the scene, which changes only when nothing can be refused any more.
   stream.ReadAndCompareVersion(0);
+  auto properties = defaultProperties_;
   const auto propertyCount =
       ReadAtMost(stream, KvSceneObject::c_stateCount, "A scene has too many default properties.");
   for (uint32_t i = 0; i < propertyCount; ++i) {
     const auto className = stream.Read<std::string>();
     if (className.empty()) continue;
-    auto property = CreateByName<KvShaderProperty>(className);
-    property->Serialize(stream);
-    defaultProperties_[i] = std::move(property);
+    properties[i] = CreateByName<KvShaderProperty>(className);
+    properties[i]->Serialize(stream);
   }
   const auto shaderIndex = stream.Read<uint32_t>();
+  KvGroupObject objects, view, postProcesses;
+  KvSceneControlGroup controls;
+  objects.Serialize(stream);
+  view.Serialize(stream);
+  controls.Serialize(stream);
+  postProcesses.Serialize(stream);
+
+  defaultProperties_ = std::move(properties);
+  defaultShader_ = dynamic_cast<KvShader*>(view.GetObject(shaderIndex));
 
   // The manager makes its own transparency effect. The stored one is read, so that the shader index fits, and dropped.
+  std::unique_ptr<KvSceneObject> storedEffect;
+  for (KvSceneObject* item : KvSceneObjectList(view.GetObjectList())) {
+    if (dynamic_cast<KvEffectTransparency*>(item)) storedEffect = view.RemoveItem(*item);
+  }
   const auto renderer = transparencyManager_->GetTransparencyRenderer();
   transparencyManager_->SetTransparencyRenderer(KvTransparencyManager::ETransparencyRenderer::None);
-  const auto restore = qScopeGuard([&] { transparencyManager_->SetTransparencyRenderer(renderer); });
-  objects_.Serialize(stream);
-  view_.Serialize(stream);
-  defaultShader_ = dynamic_cast<KvShader*>(view_.GetObject(shaderIndex));
-  const KvSceneObjectList viewItems = view_.GetObjectList();
-  for (KvSceneObject* item : viewItems) {
-    if (dynamic_cast<KvEffectTransparency*>(item)) view_.RemoveItem(*item);
-  }
-  controls_.Serialize(stream);
-  postProcesses_.Serialize(stream);
+  objects_.takeOver(objects);
+  view_.takeOver(view);
+  postProcesses_.takeOver(postProcesses);
+  transparencyManager_->SetTransparencyRenderer(renderer);
+  if (storedEffect) takeLayerCount(*storedEffect);
+  for (KvGroupObject* group : {&objects_, &view_, &postProcesses_}) addSelectedObjects(*group);
+
+  RemoveAllControls();
+  controls_.SetName(controls.GetName());
+  while (!controls.GetChildList().empty()) AppendControl(controls.RemoveControl(*controls.GetChildList().front()));
 }

@@ -164,7 +164,10 @@ class KvSceneGraph : public KvObservable, public KvObserver {
   void ConsiderClippingPlanes(const KvCamera& camera, KvPickInfoList& hits) const;
 
   void Update(KvObservable& sender, EMessage message, void* data) override;
+  /// Throws CbException with the name of a class that could not be read back.
   void Serialize(CbStreamWriteBinary& stream) const;
+  /// Replaces the content; no camera is active then. The transparency renderer stays, and takes the stored number of
+  /// layers. A stream that is refused leaves the scene as it was.
   void Serialize(CbStreamReadBinary& stream);
 
  private:
@@ -172,9 +175,11 @@ class KvSceneGraph : public KvObservable, public KvObserver {
 
   void addSelectedObject(KvSceneObject& object);
   void removeSelectedObject(KvSceneObject& object);
-  // These two stand in tools/DefaultItems.cpp.
+  void addSelectedObjects(KvSceneObject& root);
+  // These three stand in tools/DefaultItems.cpp.
   void makeDefaultShader();
   void makeTrackBallObject();
+  void takeLayerCount(const KvSceneObject& storedEffect);
 
   template <class Key>
   KvSceneObject* find(const Key& nameOrType, KvSceneObject* after);

@@ -17,6 +17,12 @@ void KvSceneGraph::makeTrackBallObject() {
   trackBall_->SetSceneGraph(this);
 }
 
+void KvSceneGraph::takeLayerCount(const KvSceneObject& storedEffect) {
+  const auto* const stored = dynamic_cast<const KvEffectTransparencyDepthPeeling*>(&storedEffect);
+  auto* const own = dynamic_cast<KvEffectTransparencyDepthPeeling*>(transparencyManager_->GetTransparencyEffect());
+  if (stored && own) own->SetMaxPassesCount(stored->GetMaxPassesCount());
+}
+
 KvTrackBallObject& KvSceneGraph::GetTrackBallObject() { return static_cast<KvTrackBallObject&>(*trackBall_); }
 
 KvTrackBall& KvSceneGraph::GetTrackBall() { return GetTrackBallObject().GetTrackBall(); }
