@@ -253,6 +253,7 @@ void Manager::updateSimulationObject(SObjectData& data) {
 }
 
 void Manager::readGeometry(SObjectData& data) {
+  data.geometryObject->GetBoundingBox();  // an object that makes its mesh late, such as a text, makes it for its bounds
   const auto source = RequireAccess(data.geometryObject->GetScopedAccessRead());
   const SMass mass = data.inverseDensity == 0 ? SMass() : ComputeMass(*source, data.rotationConstraint);
   data.massProperties = mass.properties;
@@ -349,6 +350,7 @@ void Manager::SetPickedBody(const KvSceneObject* object, const CbVector3f& point
   const CbVector3f ownPoint = body ? GetTransformation(*object).GetInverse().TransformPoint(point) : CbVector3f{};
   const std::scoped_lock lock(pickMutex_);
   pick_.body = body;
+  if (!body) pick_.position.reset();
   pick_.point = ownPoint;
   pick_.isTranslationOnly = isTranslationOnly;
   pick_.isChanged = true;
@@ -368,11 +370,11 @@ bool Manager::IsAnyBodyPicked() const {
 
 bool Manager::Simulate(float seconds) {
   const std::scoped_lock lock(simulationMutex_);
-  if (const std::scoped_lock pickLock(pickMutex_); std::exchange(pick_.isChanged, false) && pick_.position) {
-    const Body body = pick_.body.lock();
+  if (const std::scoped_lock pickLock(pickMutex_); std::exchange(pick_.isChanged, false)) {
+    const Body body = pick_.position ? pick_.body.lock() : nullptr;
     simulation_->SetPickedBody(
         body, pick_.point * simulation_->GetState(body).scaling - simulation_->GetGeometry(body).centre);
-    simulation_->SetPick(*pick_.position, pick_.direction, pick_.isTranslationOnly);
+    if (body) simulation_->SetPick(*pick_.position, pick_.direction, pick_.isTranslationOnly);
   }
   simulation_->EnableCollisionDetection(detectsCollisions_);
   return simulation_->Simulate(seconds);

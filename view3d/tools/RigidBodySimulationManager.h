@@ -82,7 +82,7 @@ class KvRigidBodySimulationManager : public KvObserver {
 
   /// Takes hold of the object's body at that point; null lets go. Throws KvExceptionNotInvertible.
   void SetPickedBody(const KvSceneObject* object, const CbVector3f& point, bool isTranslationOnly);
-  /// The line to which that point is pulled. Nothing is pulled before the first call.
+  /// The line to which that point is pulled. Letting go forgets it, and without one nothing is pulled.
   void SetPickPosition(CbVector3f position, CbVector3f direction);
   bool IsAnyBodyPicked() const;
 
