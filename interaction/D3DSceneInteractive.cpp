@@ -1,11 +1,19 @@
 #include "interaction/D3DSceneInteractive.h"
 
+#include "view3d/controls/SceneControlButton.h"
 #include "view3d/scenegraph/SceneControl.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
 namespace {
+
 constexpr QPoint c_outside{-1, -1};
+
+bool IsDisabled(const KvSceneControl& control) {
+  const auto* const button = dynamic_cast<const KvSceneControlButton*>(&control);
+  return button && button->IsDisabled();
 }
+
+}  // namespace
 
 KvD3DSceneInteractive::KvD3DSceneInteractive(std::unique_ptr<IMessageDisplayer> displayer, const QString& name)
     : KvD3DScene(std::move(displayer), name), viewModes_(*this) {}
@@ -106,7 +114,7 @@ void KvD3DSceneInteractive::releaseControl(QPoint point) {
   const bool isLeft = std::exchange(pressedButton_, Qt::NoButton) == Qt::LeftButton;
   const auto isOver = [&] { return pressed_ && findControl(point) == pressed_.Get(); };
   if (isLeft && pressed_) pressed_->OnReleaseSelection();
-  if (isLeft && isOver()) pressed_->OnLeftClick(1);
+  if (isLeft && isOver() && !IsDisabled(*pressed_)) pressed_->OnLeftClick(1);
   if (pressed_) pressed_->ShowNormal();
   pressed_ = nullptr;
   hovered_ = nullptr;

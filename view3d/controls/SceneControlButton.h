@@ -5,7 +5,7 @@
 #include "view3d/controls/SceneControlMultiTextured.h"
 
 /// A push button. It shows the texture whose id is the number of its state. What a click does is up to a derived class,
-/// in OnLeftClick, which a disabled button gets too.
+/// in OnLeftClick, which the interactive scene does not call while the button is disabled.
 class KvSceneControlButton : public KvSceneControlMultiTextured {
  public:
   enum class EState : uint32_t {
