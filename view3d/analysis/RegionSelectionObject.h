@@ -50,6 +50,8 @@ class KvRegionSelectionObject : public KvGroupObject {
   void SetShowMode(EShowMode mode);
   void SetTriangleRegionVisMethod(EVisualizationMethod method);
   /// Direct: no member is made for the triangles. Where there is none, the triangulation object itself is coloured.
+  /// The constructors with an object have made that member already, and it stays: so this changes nothing for their
+  /// callers. It is for derived classes, before setTriangulationObject.
   void SetDirectTriangleVis(bool isDirect);
   /// Takes the colouring out of the triangulation, until the next change.
   virtual void HideTriangleVisualization();

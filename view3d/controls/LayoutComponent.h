@@ -51,6 +51,10 @@ class KvLayoutComponent : public IObject {
 };
 
 /// One control in a layout. It never becomes smaller than its minimum size.
+///
+/// That is the size which the control had when it was set, and Recalculate does not measure it anew. A label that sizes
+/// to its text has not done so before its first picture: give it its size first, or set the minimum size, and do so
+/// again after a change of the text. Else it is drawn over its neighbours.
 class KvLayoutControl : public KvLayoutComponent {
  public:
   static constexpr QMargins c_defaultMargin{2, 2, 2, 2};

@@ -31,7 +31,8 @@ class KvSceneControlCarousel : public KvSceneControl {
     add(std::move(control));
     return added;
   }
-  /// Gives the card back, opaque again; null when it is none. The later ones close the gap.
+  /// Gives the card back, opaque again; null when it is none. The later ones close the gap. One that was
+  /// out of sight comes back invisible.
   std::unique_ptr<KvSceneControl> RemoveControl(KvSceneControl& control);
   bool IsEmpty() const override { return cards_.empty(); }
   bool Exists(const KvSceneControl& control) const override;
@@ -48,6 +49,7 @@ class KvSceneControlCarousel : public KvSceneControl {
 
   // These count from the next layout on.
 
+  /// Only the strip sets opacities: a card that has faded there stays faded on the arc.
   void SetAppearance(EAppearance appearance) { appearance_ = appearance; }
   void SetAngleBetweenObjects(float radians) { step_ = radians; }
   float GetFrontCtrlWidth() const { return frontWidth_; }

@@ -14,5 +14,7 @@ class KvSceneGraphMessageWrapper : public KvSceneMessageWrapper {
   const CbRTTI& GetRTTI() const override { return RTTI; }
 
   bool Exists(const KvNodePtr& node) const;  ///< among the scene objects or the view items
-  std::string Dump() const;                  ///< the tree of the scene objects, for debugging
+  /// The tree of the scene objects, for debugging. Never call it while holding the data lock of an object in the scene:
+  /// the scene's thread waits for that lock, the caller for the scene's thread, and both for ever.
+  std::string Dump() const;
 };

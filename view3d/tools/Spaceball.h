@@ -7,8 +7,8 @@ class KvSceneObject;
 
 /// Turns the reports of a 3D mouse into moves of a scene's active camera or of one of its objects.
 ///
-/// Reports are in the axes of the screen: x to the right, y up, z away from the operator. What is seen follows the
-/// device. Both motions throw CbException when the scene has no active camera.
+/// Reports are in the axes of the screen: x to the right, y up, z away from the operator. When the camera is moved,
+/// what is seen follows the device. Both motions throw CbException when the scene has no active camera.
 class KvSpaceball {
  public:
   /// The scene must outlive it.
@@ -28,7 +28,9 @@ class KvSpaceball {
   /// Pans with x and y, zooms with z, and turns the camera about its rotation pivot. The first rotation constraint and
   /// the scaling constraint of the scene graph's trackball apply.
   void OnSpaceballMotion(const CbVector3f& translation, const CbVector3f& rotation);
-  /// The same for an object: z scales it, and it turns about the centre of its bounding sphere.
+  /// The same for an object: z scales it, and it turns about the centre of its bounding sphere. Its groups are taken
+  /// to be neither turned nor scaled: under one that is turned round, a push to the right moves the object left. While
+  /// scaling is enabled, each report gives all three axes the scaling of y.
   void OnSpaceballMotion(KvSceneObject& object, const CbVector3f& translation, const CbVector3f& rotation);
 
  private:
