@@ -9,7 +9,8 @@
 
 using namespace Graphics;
 
-const CbRTTI KvEffectIntersectionLine::RTTI{"KvEffectIntersectionLine", {&KvEffect::RTTI}};
+const CbRTTI KvEffectIntersectionLine::RTTI{
+    "KvEffectIntersectionLine", {&KvEffect::RTTI}, CreateObject<KvEffectIntersectionLine>};
 
 namespace {
 

@@ -10,7 +10,8 @@
 #include "view3d/scenegraph/VisualTransforms.h"
 #include "view3d/textures/ColorMapTextureObject.h"
 
-const CbRTTI KvEffectPhongDistance::RTTI{"KvEffectPhongDistance", {&KvEffectPhong::RTTI}};
+const CbRTTI KvEffectPhongDistance::RTTI{
+    "KvEffectPhongDistance", {&KvEffectPhong::RTTI}, CreateObject<KvEffectPhongDistance>};
 
 namespace {
 

@@ -12,7 +12,8 @@
 #include "view3d/render/Constants.h"
 #include "view3d/textures/ColorMapTextureObject.h"
 
-const CbRTTI KvEffectPhongUndercut::RTTI{"KvEffectPhongUndercut", {&KvEffectPhong::RTTI}};
+const CbRTTI KvEffectPhongUndercut::RTTI{
+    "KvEffectPhongUndercut", {&KvEffectPhong::RTTI}, CreateObject<KvEffectPhongUndercut>};
 
 namespace {
 

@@ -11,7 +11,8 @@
 #include "view3d/objects/TriangulationObjectRegion.h"
 #include "view3d/render/Material.h"
 
-const CbRTTI KvRegionSelectionObject::RTTI{"KvRegionSelectionObject", {&KvGroupObject::RTTI}};
+const CbRTTI KvRegionSelectionObject::RTTI{
+    "KvRegionSelectionObject", {&KvGroupObject::RTTI}, CreateObject<KvRegionSelectionObject>};
 
 namespace {
 

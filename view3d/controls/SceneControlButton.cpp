@@ -4,9 +4,12 @@
 
 #include "view3d/scenegraph/SceneControlGroup.h"
 
-const CbRTTI KvSceneControlButton::RTTI{"KvSceneControlButton", {&KvSceneControlMultiTextured::RTTI}};
-const CbRTTI KvSceneControlCheckBoxButton::RTTI{"KvSceneControlCheckBoxButton", {&KvSceneControlButton::RTTI}};
-const CbRTTI KvSceneControlRadioButton::RTTI{"KvSceneControlRadioButton", {&KvSceneControlCheckBoxButton::RTTI}};
+const CbRTTI KvSceneControlButton::RTTI{
+    "KvSceneControlButton", {&KvSceneControlMultiTextured::RTTI}, CreateObject<KvSceneControlButton>};
+const CbRTTI KvSceneControlCheckBoxButton::RTTI{
+    "KvSceneControlCheckBoxButton", {&KvSceneControlButton::RTTI}, CreateObject<KvSceneControlCheckBoxButton>};
+const CbRTTI KvSceneControlRadioButton::RTTI{
+    "KvSceneControlRadioButton", {&KvSceneControlCheckBoxButton::RTTI}, CreateObject<KvSceneControlRadioButton>};
 
 namespace {
 

@@ -4,7 +4,8 @@
 #include <cmath>
 #include <ranges>
 
-const CbRTTI KvSceneControlCarousel::RTTI{"KvSceneControlCarousel", {&KvSceneControl::RTTI}};
+const CbRTTI KvSceneControlCarousel::RTTI{
+    "KvSceneControlCarousel", {&KvSceneControl::RTTI}, CreateObject<KvSceneControlCarousel>};
 
 namespace {
 

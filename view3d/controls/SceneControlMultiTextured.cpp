@@ -5,7 +5,8 @@
 
 #include "view3d/controls/ControlSprite.h"
 
-const CbRTTI KvSceneControlMultiTextured::RTTI{"KvSceneControlMultiTextured", {&KvSceneControlStatic::RTTI}};
+const CbRTTI KvSceneControlMultiTextured::RTTI{
+    "KvSceneControlMultiTextured", {&KvSceneControlStatic::RTTI}, CreateObject<KvSceneControlMultiTextured>};
 
 void KvSceneControlMultiTextured::AddTexture(uint32_t id, KvTexture2DObject* texture) {
   if (textures_.empty() && current_ == c_noTexture) current_ = id;
@@ -24,15 +25,13 @@ void KvSceneControlMultiTextured::SetTextureScaling(const CbVector2f& scaling) {
 int32_t KvSceneControlMultiTextured::Draw(Graphics::CDevice& device, bool transparentPass) {
   sizeToTextIfPending();
   KvTexture2DObject* const texture = GetTexture(current_);
-  if (texture) {
-    const auto scaled = [](int pixels, float part) {
-      return std::max(std::round(static_cast<float>(pixels) * part), 1.0f);
-    };
-    const QSizeF size(scaled(GetSize().width(), scaling_.x), scaled(GetSize().height(), scaling_.y));
-    SControlSprite{.texture = *texture, .offset = offset_, .size = size}.Draw(device, getSprites(), *this);
-  }
-  const int32_t status = KvSceneControlStatic::Draw(device, transparentPass);
-  return texture ? status : E_FAIL;
+  if (!texture) return 0;
+  const auto scaled = [](int pixels, float part) {
+    return std::max(std::round(static_cast<float>(pixels) * part), 1.0f);
+  };
+  const QSizeF size(scaled(GetSize().width(), scaling_.x), scaled(GetSize().height(), scaling_.y));
+  SControlSprite{.texture = *texture, .offset = offset_, .size = size}.Draw(device, getSprites(), *this);
+  return KvSceneControlStatic::Draw(device, transparentPass);
 }
 
 bool KvSceneControlMultiTextured::isPixelTransparent(float u, float v) const {

@@ -8,8 +8,8 @@
 
 /// A text over one picture out of a set. It is hit only where that picture is not transparent.
 ///
-/// The textures stay their owner's; one that is destroyed counts as missing. Without its current texture the control's
-/// Draw fails, and with it the frame.
+/// The textures stay their owner's; one that is destroyed counts as missing. Without its current texture the control
+/// draws nothing.
 class KvSceneControlMultiTextured : public KvSceneControlStatic {
  public:
   static constexpr uint32_t c_noTexture = 0xFFFFFFFF;

@@ -3,7 +3,8 @@
 #include "foundation/graphics/Device.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
-const CbRTTI KvSceneControlPieTimer::RTTI{"KvSceneControlPieTimer", {&KvSceneControlStatic::RTTI}};
+const CbRTTI KvSceneControlPieTimer::RTTI{
+    "KvSceneControlPieTimer", {&KvSceneControlStatic::RTTI}, CreateObject<KvSceneControlPieTimer>};
 
 namespace {
 

@@ -5,7 +5,8 @@
 
 #include "view3d/textures/Texture2DObject.h"
 
-const CbRTTI KvSceneControlRoundedEdgeRect::RTTI{"KvSceneControlRoundedEdgeRect", {&KvSceneControlStatic::RTTI}};
+const CbRTTI KvSceneControlRoundedEdgeRect::RTTI{
+    "KvSceneControlRoundedEdgeRect", {&KvSceneControlStatic::RTTI}, CreateObject<KvSceneControlRoundedEdgeRect>};
 
 KvSceneControlRoundedEdgeRect::KvSceneControlRoundedEdgeRect() {
   constexpr QPoint c_textMargin(5, 5);

@@ -7,7 +7,8 @@
 #include "view3d/controls/ControlSprite.h"
 #include "view3d/textures/Texture2DObject.h"
 
-const CbRTTI KvSceneControlSlider::RTTI{"KvSceneControlSlider", {&KvSceneControl::RTTI}};
+const CbRTTI KvSceneControlSlider::RTTI{
+    "KvSceneControlSlider", {&KvSceneControl::RTTI}, CreateObject<KvSceneControlSlider>};
 
 KvSceneControlSlider::KvSceneControlSlider() = default;
 
@@ -121,7 +122,7 @@ int32_t KvSceneControlSlider::Release() {
 }
 
 int32_t KvSceneControlSlider::Draw(Graphics::CDevice& device, bool transparentPass) {
-  if (!handle_ || !track_) return E_FAIL;
+  if (!handle_ || !track_) return 0;
   sprites_->Begin(device);
   SControlSprite{.texture = *track_, .size = GetSize()}.Draw(device, *sprites_, *this);
   drawEnd(device, first_, 0);

@@ -7,7 +7,7 @@
 /// A track with a handle that the mouse drags along it. It is horizontal when it is wider than high, else vertical.
 /// Only the handle is hit. Sends message Changed when a drag has moved it.
 ///
-/// The textures stay their owner's. Without a handle or the track's texture its Draw fails, and with it the frame.
+/// The textures stay their owner's. Without a handle or the track's texture it draws nothing.
 class KvSceneControlSlider : public KvSceneControl {
  public:
   static const CbRTTI RTTI;

@@ -4,7 +4,7 @@
 #include "view3d/render/Material.h"
 #include "view3d/render/ShaderProperty.h"
 
-const CbRTTI KvClipLinesObject::RTTI{"KvClipLinesObject", {&KvGroupObject::RTTI}};
+const CbRTTI KvClipLinesObject::RTTI{"KvClipLinesObject", {&KvGroupObject::RTTI}, CreateObject<KvClipLinesObject>};
 
 namespace {
 

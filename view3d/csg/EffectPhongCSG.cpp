@@ -12,7 +12,7 @@
 #include "view3d/render/TransparencyManager.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
-const CbRTTI KvEffectPhongCSG::RTTI{"KvEffectPhongCSG", {&KvEffect::RTTI}};
+const CbRTTI KvEffectPhongCSG::RTTI{"KvEffectPhongCSG", {&KvEffect::RTTI}, CreateObject<KvEffectPhongCSG>};
 
 namespace {
 

@@ -12,7 +12,8 @@
 
 using namespace Graphics;
 
-const CbRTTI KvEffectPhongCSGSharedResource::RTTI{"KvEffectPhongCSGSharedResource", {&KvEffect::RTTI}};
+const CbRTTI KvEffectPhongCSGSharedResource::RTTI{
+    "KvEffectPhongCSGSharedResource", {&KvEffect::RTTI}, CreateObject<KvEffectPhongCSGSharedResource>};
 
 namespace {
 

@@ -2,10 +2,12 @@
 
 const CbRTTI KvEffectPhongAmbientOcclusionBase::RTTI{"KvEffectPhongAmbientOcclusionBase"};
 const CbRTTI KvEffectPhongAmbientOcclusion::RTTI{"KvEffectPhongAmbientOcclusion",
-                                                 {&KvEffectPhongAmbientOcclusionBase::RTTI, &KvEffectPhong::RTTI}};
+                                                 {&KvEffectPhongAmbientOcclusionBase::RTTI, &KvEffectPhong::RTTI},
+                                                 CreateObject<KvEffectPhongAmbientOcclusion>};
 const CbRTTI KvEffectPhongAmbientOcclusionTexture2D::RTTI{
     "KvEffectPhongAmbientOcclusionTexture2D",
-    {&KvEffectPhongAmbientOcclusionBase::RTTI, &KvEffectPhongTexture2D::RTTI}};
+    {&KvEffectPhongAmbientOcclusionBase::RTTI, &KvEffectPhongTexture2D::RTTI},
+    CreateObject<KvEffectPhongAmbientOcclusionTexture2D>};
 
 std::string KvEffectPhongAmbientOcclusionBase::nameTechnique(const std::string& family, const KvSceneObject& object,
                                                              const std::string& vertexColorSuffix) {

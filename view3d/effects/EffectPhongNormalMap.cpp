@@ -6,8 +6,10 @@
 #include "foundation/graphics/Resources.h"
 #include "view3d/textures/Texture2DProjectedObject.h"
 
-const CbRTTI KvEffectPhongNormalMap::RTTI{"KvEffectPhongNormalMap", {&KvEffectPhong::RTTI}};
-const CbRTTI KvEffectPhongNormalMapTangentSpace::RTTI{"KvEffectPhongNormalMapTangentSpace", {&KvEffectPhong::RTTI}};
+const CbRTTI KvEffectPhongNormalMap::RTTI{
+    "KvEffectPhongNormalMap", {&KvEffectPhong::RTTI}, CreateObject<KvEffectPhongNormalMap>};
+const CbRTTI KvEffectPhongNormalMapTangentSpace::RTTI{
+    "KvEffectPhongNormalMapTangentSpace", {&KvEffectPhong::RTTI}, CreateObject<KvEffectPhongNormalMapTangentSpace>};
 
 namespace {
 

@@ -6,7 +6,8 @@
 #include "foundation/graphics/Effect.h"
 #include "foundation/graphics/Resources.h"
 
-const CbRTTI KvEffectPhongReflectionLines::RTTI{"KvEffectPhongReflectionLines", {&KvEffectPhong::RTTI}};
+const CbRTTI KvEffectPhongReflectionLines::RTTI{
+    "KvEffectPhongReflectionLines", {&KvEffectPhong::RTTI}, CreateObject<KvEffectPhongReflectionLines>};
 
 namespace {
 

@@ -5,7 +5,8 @@
 #include "view3d/effects/SurfelSource.h"
 #include "view3d/render/Constants.h"
 
-const CbRTTI KvEffectPhongSurfel::RTTI{"KvEffectPhongSurfel", {&KvEffectPhong::RTTI}};
+const CbRTTI KvEffectPhongSurfel::RTTI{
+    "KvEffectPhongSurfel", {&KvEffectPhong::RTTI}, CreateObject<KvEffectPhongSurfel>};
 
 namespace {
 

@@ -8,8 +8,10 @@
 using Graphics::ETextureFilter;
 using Graphics::ETextureWrapMode;
 
-const CbRTTI KvEffectPhongTexture2D::RTTI{"KvEffectPhongTexture2D", {&KvEffectPhong::RTTI}};
-const CbRTTI KvEffectPhongTexture3D::RTTI{"KvEffectPhongTexture3D", {&KvEffectPhong::RTTI}};
+const CbRTTI KvEffectPhongTexture2D::RTTI{
+    "KvEffectPhongTexture2D", {&KvEffectPhong::RTTI}, CreateObject<KvEffectPhongTexture2D>};
+const CbRTTI KvEffectPhongTexture3D::RTTI{
+    "KvEffectPhongTexture3D", {&KvEffectPhong::RTTI}, CreateObject<KvEffectPhongTexture3D>};
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "view3d/effects/EffectPhongTube.h"
 
-const CbRTTI KvEffectPhongTube::RTTI{"KvEffectPhongTube", {&KvEffectPhong::RTTI}};
+const CbRTTI KvEffectPhongTube::RTTI{"KvEffectPhongTube", {&KvEffectPhong::RTTI}, CreateObject<KvEffectPhongTube>};
 
 namespace {
 

@@ -4,7 +4,8 @@
 
 #include "view3d/render/ShaderProperty.h"
 
-const CbRTTI KvEffectPhongTweening::RTTI{"KvEffectPhongTweening", {&KvEffectPhong::RTTI}};
+const CbRTTI KvEffectPhongTweening::RTTI{
+    "KvEffectPhongTweening", {&KvEffectPhong::RTTI}, CreateObject<KvEffectPhongTweening>};
 
 namespace {
 

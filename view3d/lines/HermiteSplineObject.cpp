@@ -8,6 +8,7 @@
 #include "foundation/base/StreamBinary.h"
 #include "view3d/render/Material.h"
 #include "view3d/render/ShaderProperty.h"
+#include "view3d/scenegraph/StoredMembers.h"
 
 const CbRTTI KvHermiteSplineObject::RTTI{
     "KvHermiteSplineObject", {&KvLineObject::RTTI}, CreateObject<KvHermiteSplineObject>};
@@ -156,7 +157,7 @@ void KvHermiteSplineObject::Serialize(CbStreamWriteBinary& stream) const {
   if (!spline) throw CbException("A spline object without a spline cannot be stored.");
   stream.WriteVersion(1);
   KvLineObject::Serialize(stream);
-  stream.Write(std::string(spline->GetRTTI().name));
+  WriteClassName(stream, *spline);
   spline->Serialize(stream);
 }
 

@@ -3,6 +3,7 @@
 #include <ostream>
 
 #include "foundation/base/StreamBinary.h"
+#include "view3d/scenegraph/StoredMembers.h"
 
 const CbRTTI KvPolylineObject::RTTI{"KvPolylineObject", {&KvLineObject::RTTI}, CreateObject<KvPolylineObject>};
 
@@ -43,7 +44,7 @@ void KvPolylineObject::Serialize(CbStreamWriteBinary& stream) const {
   if (!polyline) throw CbException("A line object without a polyline cannot be stored.");
   stream.WriteVersion(1);
   KvLineObject::Serialize(stream);
-  stream.Write(std::string(polyline->GetRTTI().name));
+  WriteClassName(stream, *polyline);
   polyline->Serialize(stream);
 }
 

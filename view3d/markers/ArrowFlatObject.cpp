@@ -10,7 +10,13 @@
 
 using Graphics::ETransform;
 
-const CbRTTI KvArrowFlatObject::RTTI{"KvArrowFlatObject", {&KvSceneObject::RTTI}};
+const CbRTTI KvArrowFlatObject::RTTI{"KvArrowFlatObject", {&KvSceneObject::RTTI}, CreateObject<KvArrowFlatObject>};
+
+namespace {
+
+constexpr const char* c_lineName = "arrow flat object";
+
+}  // namespace
 
 KvArrowFlatObject::KvArrowFlatObject(std::shared_ptr<KvPolyline3D> polyline)
     : polyline_(polyline ? std::move(polyline) : std::make_shared<KvPolyline3D>()),
@@ -22,7 +28,7 @@ KvArrowFlatObject::KvArrowFlatObject(std::shared_ptr<KvPolyline3D> polyline)
 }
 
 void KvArrowFlatObject::setUpMembers() {
-  KvPolylineObject& line = findOrMakeMember(line_, "arrow flat object");
+  KvPolylineObject& line = findOrMakeMember(line_, c_lineName);
   line.SetData(polyline_);
   line.SetDepthShiftNormal(0);
   line.GetMaterial(eOS_Normal).SetProperty(0, lineProperty_);
@@ -38,6 +44,16 @@ void KvArrowFlatObject::setUpMembers() {
   head.GetMaterial(eOS_Normal).SetProperty(0, headProperty_);
   head.SetPickable(false);
   SetLineWidth(lineWidth_);
+}
+
+void KvArrowFlatObject::onMembersRead() {
+  // A polyline that only the arrow holds gives way to the stored one.
+  const auto* const stored = dynamic_cast<KvPolylineObject*>(findMember(c_lineName));
+  if (stored && polyline_.use_count() == 1) {
+    polyline_ = stored->GetData();
+    lineWidth_ = stored->GetLineWidth();
+  }
+  setUpMembers();
 }
 
 void KvArrowFlatObject::SetColor(KvColorRGBA color) {

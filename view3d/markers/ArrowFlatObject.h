@@ -16,7 +16,7 @@ class KvArrowFlatObject : public KvGroupObject {
  public:
   static const CbRTTI RTTI;
 
-  explicit KvArrowFlatObject(std::shared_ptr<KvPolyline3D> polyline);
+  explicit KvArrowFlatObject(std::shared_ptr<KvPolyline3D> polyline = nullptr);
   const CbRTTI& GetRTTI() const override { return RTTI; }
 
   void SetColor(KvColorRGBA color);
@@ -26,7 +26,7 @@ class KvArrowFlatObject : public KvGroupObject {
   int32_t Draw(Graphics::CDevice& device, bool transparentPass) override;
 
  protected:
-  void onMembersRead() override { setUpMembers(); }
+  void onMembersRead() override;
 
  private:
   void setUpMembers();

@@ -14,7 +14,8 @@
 
 using Graphics::ETransform;
 
-const CbRTTI KvBackgroundGridObject::RTTI{"KvBackgroundGridObject", {&KvSceneObject::RTTI}};
+const CbRTTI KvBackgroundGridObject::RTTI{
+    "KvBackgroundGridObject", {&KvSceneObject::RTTI}, CreateObject<KvBackgroundGridObject>};
 
 namespace {
 

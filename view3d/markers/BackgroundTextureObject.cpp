@@ -10,7 +10,8 @@
 
 using namespace Graphics;
 
-const CbRTTI KvBackgroundTextureObject::RTTI{"KvBackgroundTextureObject", {&KvSceneObject::RTTI}};
+const CbRTTI KvBackgroundTextureObject::RTTI{
+    "KvBackgroundTextureObject", {&KvSceneObject::RTTI}, CreateObject<KvBackgroundTextureObject>};
 
 namespace {
 
@@ -21,6 +22,9 @@ struct SVertex {
 };
 
 }  // namespace
+
+KvBackgroundTextureObject::KvBackgroundTextureObject()
+    : KvBackgroundTextureObject(std::make_unique<KvTexture2DObject>(QImage())) {}
 
 KvBackgroundTextureObject::KvBackgroundTextureObject(KvTexture2DObject& texture) : texture_(&texture) {
   SetName("BackgroundTexture");

@@ -15,6 +15,7 @@ class KvBackgroundTextureObject : public KvSceneObject {
  public:
   static const CbRTTI RTTI;
 
+  KvBackgroundTextureObject();  ///< with a texture of its own that has no picture yet
   /// The texture is borrowed. When it has gone nothing is drawn, and Init throws CbException.
   explicit KvBackgroundTextureObject(KvTexture2DObject& texture);
   explicit KvBackgroundTextureObject(std::unique_ptr<KvTexture2DObject> texture);

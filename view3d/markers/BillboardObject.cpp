@@ -7,9 +7,12 @@
 
 using namespace Graphics;
 
-const CbRTTI KvBillboardBaseObject::RTTI{"KvBillboardBaseObject", {&KvSceneObject::RTTI}};
-const CbRTTI KvBillboardShadowObject::RTTI{"KvBillboardShadowObject", {&KvBillboardBaseObject::RTTI}};
-const CbRTTI KvBillboardTexturedObject::RTTI{"KvBillboardTexturedObject", {&KvBillboardBaseObject::RTTI}};
+const CbRTTI KvBillboardBaseObject::RTTI{
+    "KvBillboardBaseObject", {&KvSceneObject::RTTI}, CreateObject<KvBillboardBaseObject>};
+const CbRTTI KvBillboardShadowObject::RTTI{
+    "KvBillboardShadowObject", {&KvBillboardBaseObject::RTTI}, CreateObject<KvBillboardShadowObject>};
+const CbRTTI KvBillboardTexturedObject::RTTI{
+    "KvBillboardTexturedObject", {&KvBillboardBaseObject::RTTI}, CreateObject<KvBillboardTexturedObject>};
 
 namespace {
 

@@ -17,7 +17,8 @@
 #include "view3d/render/Material.h"
 #include "view3d/render/RenderStates.h"
 
-const CbRTTI KvBoundedPlaneObject::RTTI{"KvBoundedPlaneObject", {&KvGroupObject::RTTI}};
+const CbRTTI KvBoundedPlaneObject::RTTI{
+    "KvBoundedPlaneObject", {&KvGroupObject::RTTI}, CreateObject<KvBoundedPlaneObject>};
 
 namespace {
 

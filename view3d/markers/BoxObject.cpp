@@ -7,7 +7,7 @@
 #include "view3d/markers/MarkerProperties.h"
 #include "view3d/render/Material.h"
 
-const CbRTTI KvBoxObject::RTTI{"KvBoxObject", {&KvGroupObject::RTTI}};
+const CbRTTI KvBoxObject::RTTI{"KvBoxObject", {&KvGroupObject::RTTI}, CreateObject<KvBoxObject>};
 
 KvBoxObject::KvBoxObject(EBoundsMode mode) : mode_(mode) {
   constexpr KvColorRGBA c_lightColor = KvColorRGBA::ConvertToUInt32(0.6f, 0.6f, 0.6f, 1);

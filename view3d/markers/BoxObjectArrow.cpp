@@ -6,7 +6,7 @@
 #include "foundation/shapes/Triangulation.h"
 #include "view3d/render/RenderStates.h"
 
-const CbRTTI KvBoxObjectArrow::RTTI{"KvBoxObjectArrow", {&KvBoxObject::RTTI}};
+const CbRTTI KvBoxObjectArrow::RTTI{"KvBoxObjectArrow", {&KvBoxObject::RTTI}, CreateObject<KvBoxObjectArrow>};
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-const CbRTTI KvBoxObjectText::RTTI{"KvBoxObjectText", {&KvBoxObject::RTTI}};
+const CbRTTI KvBoxObjectText::RTTI{"KvBoxObjectText", {&KvBoxObject::RTTI}, CreateObject<KvBoxObjectText>};
 
 KvBoxObjectText::KvBoxObjectText(EBoundsMode mode) : KvBoxObject(mode) {
   for (const ESide side : c_sides) getTextObject(side);

@@ -6,7 +6,8 @@
 #include "foundation/base/Color.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
-const CbRTTI KvCrossHairCursorObject::RTTI{"KvCrossHairCursorObject", {&KvGroupObject::RTTI}};
+const CbRTTI KvCrossHairCursorObject::RTTI{
+    "KvCrossHairCursorObject", {&KvGroupObject::RTTI}, CreateObject<KvCrossHairCursorObject>};
 
 namespace {
 

@@ -14,7 +14,7 @@
 #include "view3d/render/Material.h"
 #include "view3d/render/ShaderProperty.h"
 
-const CbRTTI KvDiskObjectGrid::RTTI{"KvDiskObjectGrid", {&KvGroupObject::RTTI}};
+const CbRTTI KvDiskObjectGrid::RTTI{"KvDiskObjectGrid", {&KvGroupObject::RTTI}, CreateObject<KvDiskObjectGrid>};
 
 namespace {
 

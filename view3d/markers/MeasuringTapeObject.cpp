@@ -10,7 +10,8 @@
 #include "view3d/markers/MarkerProperties.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
-const CbRTTI KvMeasuringTapeObject::RTTI{"KvMeasuringTapeObject", {&KvGroupObject::RTTI}};
+const CbRTTI KvMeasuringTapeObject::RTTI{
+    "KvMeasuringTapeObject", {&KvGroupObject::RTTI}, CreateObject<KvMeasuringTapeObject>};
 
 namespace {
 

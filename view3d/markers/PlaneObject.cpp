@@ -8,7 +8,7 @@
 #include "view3d/lines/PolylineObject.h"
 #include "view3d/objects/GlyphObject.h"
 
-const CbRTTI KvPlaneObject::RTTI{"KvPlaneObject", {&KvGroupObject::RTTI}};
+const CbRTTI KvPlaneObject::RTTI{"KvPlaneObject", {&KvGroupObject::RTTI}, CreateObject<KvPlaneObject>};
 
 namespace {
 
@@ -55,8 +55,10 @@ std::optional<SPatch> MakePatch(const KvPlanarRegion& region, float size, const 
 
 }  // namespace
 
-KvPlaneObject::KvPlaneObject(const KvPlanarRegion& region, float size, const CbVector2f& centre, bool withArrow) {
-  SetName("plane object");
+KvPlaneObject::KvPlaneObject() { SetName("plane object"); }
+
+KvPlaneObject::KvPlaneObject(const KvPlanarRegion& region, float size, const CbVector2f& centre, bool withArrow)
+    : KvPlaneObject() {
   const std::optional<SPatch> patch = MakePatch(region, size, centre);
   if (!patch) return;
   const std::array<CbVector3f, 4>& corners = patch->corners;

@@ -14,6 +14,7 @@ class KvPlaneObject : public KvGroupObject {
   static const CbRTTI RTTI;
   const CbRTTI& GetRTTI() const override { return RTTI; }
 
+  KvPlaneObject();  ///< empty, to be read
   /// The patch reaches `size` far from the point nearest to the origin, in each direction that has no bound. That of a
   /// whole plane is moved by `centre`, in the coordinates of KvPlane::GetTransformationToXY.
   KvPlaneObject(const KvPlanarRegion& region, float size, const CbVector2f& centre, bool withArrow);

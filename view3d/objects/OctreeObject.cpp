@@ -2,7 +2,7 @@
 
 #include <utility>
 
-const CbRTTI KvOctreeObject::RTTI{"KvOctreeObject", {&KvGlyphObject::RTTI}};
+const CbRTTI KvOctreeObject::RTTI{"KvOctreeObject", {&KvGlyphObject::RTTI}, CreateObject<KvOctreeObject>};
 
 KvOctreeObject::KvOctreeObject(std::shared_ptr<const KvOctree> octree)
     : KvGlyphObject(EPrimitiveType::WireBox), octree_(std::move(octree)) {}

@@ -11,7 +11,7 @@ class KvOctreeObject : public KvGlyphObject {
   static const CbRTTI RTTI;
   const CbRTTI& GetRTTI() const override { return RTTI; }
 
-  explicit KvOctreeObject(std::shared_ptr<const KvOctree> octree);
+  explicit KvOctreeObject(std::shared_ptr<const KvOctree> octree = nullptr);
 
   const std::shared_ptr<const KvOctree>& GetOctree() const { return octree_; }
   void SetOctree(std::shared_ptr<const KvOctree> octree);  ///< the boxes stay

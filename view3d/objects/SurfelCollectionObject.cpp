@@ -16,7 +16,8 @@ namespace Usage = Graphics::VertexUsage;
 namespace Format = Graphics::VertexFormat;
 using EAttribute = KvSurfelCollectionBase::ESurfelAttribute;
 
-const CbRTTI KvSurfelCollectionObject::RTTI{"KvSurfelCollectionObject", {&KvSceneObject::RTTI}};
+const CbRTTI KvSurfelCollectionObject::RTTI{
+    "KvSurfelCollectionObject", {&KvSceneObject::RTTI}, CreateObject<KvSurfelCollectionObject>};
 
 namespace {
 
@@ -41,6 +42,9 @@ Graphics::CVertexDeclaration MakeDeclaration(const KvSurfelCollectionBase& colle
 }
 
 }  // namespace
+
+KvSurfelCollectionObject::KvSurfelCollectionObject()
+    : KvSurfelCollectionObject(std::make_shared<KvSurfelCollectionBase>()) {}
 
 KvSurfelCollectionObject::KvSurfelCollectionObject(std::shared_ptr<KvSurfelCollectionBase> collection)
     : KvDataInterface(std::move(collection)) {

@@ -21,6 +21,7 @@ class KvSurfelCollectionObject : public KvDataInterface<KvSurfelCollectionBase>,
   static const CbRTTI RTTI;
   const CbRTTI& GetRTTI() const override { return RTTI; }
 
+  KvSurfelCollectionObject();  ///< with an empty collection of its own
   explicit KvSurfelCollectionObject(std::shared_ptr<KvSurfelCollectionBase> collection);
   explicit KvSurfelCollectionObject(KvNodePtr node);
 

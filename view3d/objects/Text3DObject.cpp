@@ -4,7 +4,7 @@
 
 #include "foundation/shapes/MeshAlgorithms.h"
 
-const CbRTTI KvText3DObject::RTTI{"KvText3DObject", {&KvTriangulationObject::RTTI}};
+const CbRTTI KvText3DObject::RTTI{"KvText3DObject", {&KvTriangulationObject::RTTI}, CreateObject<KvText3DObject>};
 
 bool KvText3DObject::updateLetters() {
   if (!areLettersStale_) return true;

@@ -9,7 +9,7 @@
 #include "foundation/graphics/ViewSnapshot.h"
 #include "view3d/effects/EffectSimple.h"
 
-const CbRTTI KvTrackBallObject::RTTI{"KvTrackBallObject", {&KvSceneObject::RTTI}};
+const CbRTTI KvTrackBallObject::RTTI{"KvTrackBallObject", {&KvSceneObject::RTTI}, CreateObject<KvTrackBallObject>};
 
 namespace {
 

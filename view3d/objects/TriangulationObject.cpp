@@ -12,6 +12,7 @@
 #include "view3d/mesh/MeshOperatorVertexAttribute.h"
 #include "view3d/render/Material.h"
 #include "view3d/scenegraph/GroupObject.h"
+#include "view3d/scenegraph/StoredMembers.h"
 
 namespace Usage = Graphics::VertexUsage;
 namespace Format = Graphics::VertexFormat;
@@ -262,7 +263,7 @@ void KvTriangulationObject::Serialize(CbStreamWriteBinary& stream) const {
   stream.Write(triangulation);
   stream.Write(static_cast<uint32_t>(operators_.size()));
   for (const auto& each : operators_) {
-    stream.Write(QString(each->GetRTTI().name));
+    WriteClassName(stream, *each);
     each->Serialize(stream);
   }
   stream.Write(smoothNormalsIterations_);

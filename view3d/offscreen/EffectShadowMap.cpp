@@ -13,9 +13,12 @@
 using namespace Graphics;
 
 const CbRTTI KvEffectShadowMapBase::RTTI{"KvEffectShadowMapBase", {&KvEffect::RTTI}};
-const CbRTTI KvEffectShadowMapClassic::RTTI{"KvEffectShadowMapClassic", {&KvEffectShadowMapBase::RTTI}};
-const CbRTTI KvEffectShadowMapPCF::RTTI{"KvEffectShadowMapPCF", {&KvEffectShadowMapBase::RTTI}};
-const CbRTTI KvEffectShadowMapVariance::RTTI{"KvEffectShadowMapVariance", {&KvEffectShadowMapBase::RTTI}};
+const CbRTTI KvEffectShadowMapClassic::RTTI{
+    "KvEffectShadowMapClassic", {&KvEffectShadowMapBase::RTTI}, CreateObject<KvEffectShadowMapClassic>};
+const CbRTTI KvEffectShadowMapPCF::RTTI{
+    "KvEffectShadowMapPCF", {&KvEffectShadowMapBase::RTTI}, CreateObject<KvEffectShadowMapPCF>};
+const CbRTTI KvEffectShadowMapVariance::RTTI{
+    "KvEffectShadowMapVariance", {&KvEffectShadowMapBase::RTTI}, CreateObject<KvEffectShadowMapVariance>};
 
 namespace {
 

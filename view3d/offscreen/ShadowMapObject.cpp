@@ -16,10 +16,14 @@
 
 using namespace Graphics;
 
-const CbRTTI KvShadowMapObjectBase::RTTI{"KvShadowMapObjectBase", {&KvSceneObject::RTTI}};
-const CbRTTI KvShadowMapObjectClassic::RTTI{"KvShadowMapObjectClassic", {&KvShadowMapObjectBase::RTTI}};
-const CbRTTI KvShadowMapObjectPCF::RTTI{"KvShadowMapObjectPCF", {&KvShadowMapObjectClassic::RTTI}};
-const CbRTTI KvShadowMapObjectVariance::RTTI{"KvShadowMapObjectVariance", {&KvShadowMapObjectBase::RTTI}};
+const CbRTTI KvShadowMapObjectBase::RTTI{
+    "KvShadowMapObjectBase", {&KvSceneObject::RTTI}, CreateObject<KvShadowMapObjectBase>};
+const CbRTTI KvShadowMapObjectClassic::RTTI{
+    "KvShadowMapObjectClassic", {&KvShadowMapObjectBase::RTTI}, CreateObject<KvShadowMapObjectClassic>};
+const CbRTTI KvShadowMapObjectPCF::RTTI{
+    "KvShadowMapObjectPCF", {&KvShadowMapObjectClassic::RTTI}, CreateObject<KvShadowMapObjectPCF>};
+const CbRTTI KvShadowMapObjectVariance::RTTI{
+    "KvShadowMapObjectVariance", {&KvShadowMapObjectBase::RTTI}, CreateObject<KvShadowMapObjectVariance>};
 
 // The light object stands in the core, which knows the map only by its name.
 void KvLightObject::SetShadowMapObject(KvShadowMapObjectBase* map) { shadowMap_ = map; }

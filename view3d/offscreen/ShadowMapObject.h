@@ -22,6 +22,9 @@ class KvShadowMapObjectBase : public KvSceneObject {
  public:
   static const CbRTTI RTTI;
 
+  static constexpr uint32_t c_defaultSize = 512;
+
+  KvShadowMapObjectBase() : KvShadowMapObjectBase(c_defaultSize, c_defaultSize) {}
   KvShadowMapObjectBase(uint32_t width, uint32_t height);
 
   const CbRTTI& GetRTTI() const override { return RTTI; }
@@ -82,6 +85,7 @@ class KvShadowMapObjectPCF : public KvShadowMapObjectClassic {
  public:
   static const CbRTTI RTTI;
 
+  KvShadowMapObjectPCF() : KvShadowMapObjectPCF(c_defaultSize, c_defaultSize) {}
   KvShadowMapObjectPCF(uint32_t width, uint32_t height);
 
   const CbRTTI& GetRTTI() const override { return RTTI; }
@@ -102,6 +106,7 @@ class KvShadowMapObjectVariance : public KvShadowMapObjectBase {
  public:
   static const CbRTTI RTTI;
 
+  KvShadowMapObjectVariance() : KvShadowMapObjectVariance(c_defaultSize, c_defaultSize) {}
   KvShadowMapObjectVariance(uint32_t width, uint32_t height);
 
   const CbRTTI& GetRTTI() const override { return RTTI; }

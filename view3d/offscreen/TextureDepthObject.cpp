@@ -11,7 +11,8 @@
 
 using namespace Graphics;
 
-const CbRTTI KvTextureDepthObject::RTTI{"KvTextureDepthObject", {&KvTextureObject::RTTI}};
+const CbRTTI KvTextureDepthObject::RTTI{
+    "KvTextureDepthObject", {&KvTextureObject::RTTI}, CreateObject<KvTextureDepthObject>};
 
 namespace {
 

@@ -31,6 +31,9 @@ class KvTextureDepthObject : public KvTextureObject {
 
   static const CbRTTI RTTI;
 
+  static constexpr uint32_t c_defaultSize = 512;
+
+  KvTextureDepthObject() : KvTextureDepthObject(c_defaultSize, c_defaultSize) {}
   KvTextureDepthObject(uint32_t width, uint32_t height);
 
   const CbRTTI& GetRTTI() const override { return RTTI; }

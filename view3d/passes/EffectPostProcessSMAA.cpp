@@ -7,7 +7,8 @@
 
 using namespace Graphics;
 
-const CbRTTI KvEffectPostProcessSMAA::RTTI{"KvEffectPostProcessSMAA", {&KvEffectPostProcess::RTTI}};
+const CbRTTI KvEffectPostProcessSMAA::RTTI{
+    "KvEffectPostProcessSMAA", {&KvEffectPostProcess::RTTI}, CreateObject<KvEffectPostProcessSMAA>};
 
 namespace {
 

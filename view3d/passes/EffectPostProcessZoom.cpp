@@ -8,7 +8,8 @@
 
 using namespace Graphics;
 
-const CbRTTI KvEffectPostProcessZoom::RTTI{"KvEffectPostProcessZoom", {&KvEffectPostProcess::RTTI}};
+const CbRTTI KvEffectPostProcessZoom::RTTI{
+    "KvEffectPostProcessZoom", {&KvEffectPostProcess::RTTI}, CreateObject<KvEffectPostProcessZoom>};
 
 KvEffectPostProcessZoom::KvEffectPostProcessZoom() : KvEffectPostProcess("KvEffectPostProcessZoom") {
   SetEffectResource(EEffectResource::Zoom);

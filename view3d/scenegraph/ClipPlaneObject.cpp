@@ -9,7 +9,7 @@
 
 using Graphics::ETransform;
 
-const CbRTTI KvClipPlaneObject::RTTI{"KvClipPlaneObject", {&KvSceneObject::RTTI}};
+const CbRTTI KvClipPlaneObject::RTTI{"KvClipPlaneObject", {&KvSceneObject::RTTI}, CreateObject<KvClipPlaneObject>};
 
 namespace {
 

@@ -346,7 +346,7 @@ void KvGroupObject::Serialize(CbStreamWriteBinary& stream) const {
   stream.Write(GetName());
   stream.Write(static_cast<uint32_t>(objects_.size()));
   for (const KvSceneObject* object : objects_) {
-    stream.Write(std::string(object->GetClassName()));
+    WriteClassName(stream, *object);
     object->Serialize(stream);
   }
   stream.Write(static_cast<uint32_t>(lights_.size()));

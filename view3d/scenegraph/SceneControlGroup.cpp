@@ -110,7 +110,7 @@ void KvSceneControlGroup::Serialize(CbStreamWriteBinary& stream) const {
   stream.Write(GetName());
   stream.Write(static_cast<uint32_t>(controls_.size()));
   for (const KvSceneControl* control : controls_) {
-    stream.Write(std::string(control->GetClassName()));
+    WriteClassName(stream, *control);
     control->Serialize(stream);
   }
 }

@@ -14,6 +14,7 @@
 #include "view3d/render/TransparencyManager.h"
 #include "view3d/scenegraph/ClipPlaneObject.h"
 #include "view3d/scenegraph/PickInfo.h"
+#include "view3d/scenegraph/StoredMembers.h"
 
 KvSceneGraph::KvSceneGraph() : constantBufferManager_(std::make_unique<KvConstantBufferManager>()) {
   objects_.SetName("top level group");
@@ -319,7 +320,7 @@ void KvSceneGraph::Serialize(CbStreamWriteBinary& stream) const {
   stream.WriteVersion(0);
   stream.Write(static_cast<uint32_t>(defaultProperties_.size()));
   for (const auto& property : defaultProperties_) {
-    stream.Write(std::string(property->GetRTTI().name));
+    WriteClassName(stream, *property);
     property->Serialize(stream);
   }
   stream.Write(defaultShader_ ? view_.FindIndex(*defaultShader_) : 0xFFFFFFFF);

@@ -1,10 +1,19 @@
 #pragma once
 
-// What the records of groups share, whether they hold scene objects or controls.
+// What the records share that hold other objects.
 
 #include <cstdint>
 
-#include "foundation/base/Exception.h"
+#include "foundation/base/RTTI.h"
+#include "foundation/base/StreamBinary.h"
+
+/// The name by which CreateByName makes the object again. Throws CbException for a class that cannot be made so: what
+/// nobody could read back must not pass for stored.
+inline void WriteClassName(CbStreamWriteBinary& stream, const IObject& object) {
+  const std::string name = object.GetClassName();
+  if (!object.GetRTTI().create) throw CbException("An object of the kind \"" + name + "\" cannot be stored.");
+  stream.Write(name);
+}
 
 /// For a group that is about to be read. Deeper trees come from damaged records only, and reading them would overflow
 /// the stack.

@@ -4,7 +4,8 @@
 
 #include "foundation/base/ColorMap.h"
 
-const CbRTTI KvColorMapTextureObject::RTTI{"KvColorMapTextureObject", {&KvTexture2DObject::RTTI}};
+const CbRTTI KvColorMapTextureObject::RTTI{
+    "KvColorMapTextureObject", {&KvTexture2DObject::RTTI}, CreateObject<KvColorMapTextureObject>};
 
 KvColorMapTextureObject::KvColorMapTextureObject(uint32_t width, bool borderTexels)
     : KvColorMapTextureObject(std::make_shared<KvColorTable>(width), width, borderTexels) {}

@@ -12,6 +12,7 @@ class KvColorMapTextureObject : public KvTexture2DObject {
  public:
   static const CbRTTI RTTI;
 
+  KvColorMapTextureObject() : KvColorMapTextureObject(1, false) {}
   /// With border texels the first and the last one hold the colours for values below and above the range.
   KvColorMapTextureObject(uint32_t width, bool borderTexels);  ///< with a new table of that size
   KvColorMapTextureObject(std::shared_ptr<KvColorTable> table, uint32_t width, bool borderTexels);

@@ -3,7 +3,8 @@
 #include <array>
 #include <cmath>
 
-const CbRTTI KvTexture2DProjectedObject::RTTI{"KvTexture2DProjectedObject", {&KvTexture2DObject::RTTI}};
+const CbRTTI KvTexture2DProjectedObject::RTTI{
+    "KvTexture2DProjectedObject", {&KvTexture2DObject::RTTI}, CreateObject<KvTexture2DProjectedObject>};
 
 KvTexture2DProjectedObject::KvTexture2DProjectedObject(uint32_t width, uint32_t height, Graphics::EFormat format)
     : KvTexture2DObject(width, height, format) {

@@ -11,6 +11,7 @@ class KvTexture2DProjectedObject : public KvTexture2DObject {
 
   static const CbRTTI RTTI;
 
+  KvTexture2DProjectedObject() : KvTexture2DProjectedObject(1, 1) {}
   KvTexture2DProjectedObject(uint32_t width, uint32_t height, Graphics::EFormat format = Graphics::EFormat::Color);
 
   const CbRTTI& GetRTTI() const override { return RTTI; }

@@ -6,8 +6,9 @@
 
 using namespace Graphics;
 
-const CbRTTI KvTexture3DObject::RTTI{"KvTexture3DObject", {&KvTextureObject::RTTI}};
-const CbRTTI KvTexture3DProjectedObject::RTTI{"KvTexture3DProjectedObject", {&KvTexture3DObject::RTTI}};
+const CbRTTI KvTexture3DObject::RTTI{"KvTexture3DObject", {&KvTextureObject::RTTI}, CreateObject<KvTexture3DObject>};
+const CbRTTI KvTexture3DProjectedObject::RTTI{
+    "KvTexture3DProjectedObject", {&KvTexture3DObject::RTTI}, CreateObject<KvTexture3DProjectedObject>};
 
 KvTexture3DObject::KvTexture3DObject(uint32_t width, uint32_t height, uint32_t depth, EFormat format)
     : KvTextureObject(format), width_(width), height_(height), depth_(depth) {}

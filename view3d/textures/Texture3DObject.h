@@ -18,6 +18,7 @@ class KvTexture3DObject : public KvTextureObject {
 
   static const CbRTTI RTTI;
 
+  KvTexture3DObject() : KvTexture3DObject(1, 1, 1) {}
   KvTexture3DObject(uint32_t width, uint32_t height, uint32_t depth,
                     Graphics::EFormat format = Graphics::EFormat::Color);
 
