@@ -77,7 +77,6 @@ void KvRulerObject::Serialize(CbStreamWriteBinary& stream) const {
 
 void KvRulerObject::Serialize(CbStreamReadBinary& stream) {
   stream.ReadAndCompareVersion(0);
-  Release();
   KvSceneObject::Serialize(stream);
   SetName(stream.Read<QString>());
   height_ = stream.Read<uint32_t>();

@@ -75,8 +75,3 @@ int32_t KvPointCloudObject::DrawGeometry(Graphics::CDevice& device, uint32_t /*a
 void KvPointCloudObject::ComputeBoundingSphere() {
   setBoundingSphere(Geometry::ComputeBoundingSphere(cloud_->GetPositions()));
 }
-
-void KvPointCloudObject::Serialize(CbStreamReadBinary& stream) {
-  KvSceneObject::Serialize(stream);
-  Update();  // reading takes the effect out of the materials
-}

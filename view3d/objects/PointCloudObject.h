@@ -14,6 +14,7 @@ class CBuffer;
 /// colour of the material. After a change of the cloud call Update. The cloud is not stored with the object.
 ///
 /// Points have no normals, so materials without a shader of their own draw them unlit, and unclipped.
+/// The stored form holds no points.
 class KvPointCloudObject : public KvSceneObject {
  public:
   static const CbRTTI RTTI;
@@ -35,9 +36,6 @@ class KvPointCloudObject : public KvSceneObject {
   using KvSceneObject::DrawGeometry;
   int32_t DrawGeometry(Graphics::CDevice& device, uint32_t attribute) override;
   void ComputeBoundingSphere() override;
-  /// The stored form holds no points.
-  void Serialize(CbStreamReadBinary& stream) override;
-  using KvSceneObject::Serialize;
 
  private:
   std::shared_ptr<const Geometry::CPointCloud> cloud_;

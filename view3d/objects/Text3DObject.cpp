@@ -41,3 +41,13 @@ void KvText3DObject::ComputeBoundingSphere() {
   updateLetters();
   KvTriangulationObject::ComputeBoundingSphere();
 }
+
+void KvText3DObject::Serialize(CbStreamWriteBinary& stream) const {
+  const_cast<KvText3DObject*>(this)->updateLetters();  // they only follow from the text
+  KvTriangulationObject::Serialize(stream);
+}
+
+void KvText3DObject::Serialize(CbStreamReadBinary& stream) {
+  areLettersStale_ = false;
+  KvTriangulationObject::Serialize(stream);
+}

@@ -29,6 +29,9 @@ class KvText3DObject : public KvTriangulationObject {
   /// Both know the letters before the first picture.
   void ComputeBoundingBox() override;
   void ComputeBoundingSphere() override;
+  /// The letters are stored, not the text: those that were read stay until the text or its depth is set.
+  void Serialize(CbStreamWriteBinary& stream) const override;
+  void Serialize(CbStreamReadBinary& stream) override;
 
  protected:
   bool prepareTriangulation() override;

@@ -31,10 +31,12 @@ KvTexturePlaneObject::KvTexturePlaneObject(const KvRect& rectangle)
   addOwnedPart(effect_);
 
   const auto white = std::make_shared<KvPropertyPhong>();
-  for (const EObjectState state : {eOS_Normal, eOS_Selected}) {
-    GetMaterial(state).SetProperty(0, white);
-    GetMaterial(state).SetShader(0, &effect_);
-  }
+  for (const EObjectState state : {eOS_Normal, eOS_Selected}) GetMaterial(state).SetProperty(0, white);
+  useOwnEffect();
+}
+
+void KvTexturePlaneObject::useOwnEffect() {
+  for (const EObjectState state : {eOS_Normal, eOS_Selected}) GetMaterial(state).SetShader(0, &effect_);
 }
 
 void KvTexturePlaneObject::SetTexture(const KvField2D<float>& field) {
@@ -52,4 +54,9 @@ void KvTexturePlaneObject::SetTexture(const KvField2D<float>& field) {
     }
   }
   Update();  // of the parts too
+}
+
+void KvTexturePlaneObject::Serialize(CbStreamReadBinary& stream) {
+  KvTriangulationObject::Serialize(stream);
+  useOwnEffect();
 }

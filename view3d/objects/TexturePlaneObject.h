@@ -21,7 +21,13 @@ class KvTexturePlaneObject : public KvTriangulationObject {
   /// CbExceptionPreconditionViolation.
   void SetTexture(const KvField2D<float>& field);
 
+  /// Neither the texels nor their number are stored, so a scene with a texture plane cannot be written.
+  void Serialize(CbStreamReadBinary& stream) override;
+  using KvTriangulationObject::Serialize;
+
  private:
+  void useOwnEffect();
+
   KvTexture2DProjectedObject texture_;
   KvEffectPhongTexture2D effect_;
 };

@@ -435,6 +435,7 @@ void KvSceneObject::Serialize(CbStreamWriteBinary& stream) const {
 
 void KvSceneObject::Serialize(CbStreamReadBinary& stream) {
   const uint32_t version = stream.ReadAndCompareVersion(2);
+  Release();  // reading empties the materials, and an object that brings its own effect enters that in Init
   if (version == 2) KvSceneObjectBase::Serialize(stream);
   state_ = ReadAtMost(stream, eOS_MarkedInactive, c_unknownState);
   for (uint32_t i = 0; i < c_stateCount; ++i) materials_[i].Serialize(stream);
