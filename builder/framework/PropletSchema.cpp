@@ -1,6 +1,14 @@
 #include "builder/framework/PropletSchema.h"
 
+#include "foundation/base/RTTI.h"
+
 namespace vns {
+namespace {
+
+// Known by name only: a schema is neither made nor stored through its type.
+const CbRTTI c_type{"KvPropletSchema"};
+
+}  // namespace
 
 KvPropletSchema::KvPropletSchema(QStringView rootKey, QString caption, QString description,
                                  const KvPropletSchemaElements& elements)

@@ -12,6 +12,7 @@
 #include <cmath>
 #include <limits>
 
+#include "builder/geometry/Algorithms.h"
 #include "foundation/math/Pi.h"
 #include "foundation/shapes/Field2D.h"
 
@@ -185,3 +186,9 @@ CbMatrix4Rf ComputeOrientation(const CTriangulation& mesh, const SOrientationOpt
 }
 
 }  // namespace Geometry
+
+const CbRTTI KvMpUniformPointsOnSphere::RTTI{
+    "KvMpUniformPointsOnSphere", {&KvMpAlgorithm::RTTI}, CreateObject<KvMpUniformPointsOnSphere>};
+const CbRTTI KvMpTriangulationToMillingOrientation::RTTI{"KvMpTriangulationToMillingOrientation",
+                                                         {&KvMpAlgorithm::RTTI},
+                                                         CreateObject<KvMpTriangulationToMillingOrientation>};

@@ -19,6 +19,7 @@
 #include <numeric>
 #include <optional>
 
+#include "builder/geometry/Algorithms.h"
 #include "builder/geometry/Orientation.h"
 #include "builder/geometry/PillarWay.h"
 #include "builder/geometry/StandingModel.h"
@@ -411,3 +412,11 @@ std::vector<SSupportPoint> PlaceSupports(const CTriangulation& model, const CSpa
 }
 
 }  // namespace Geometry
+
+const CbRTTI KvMpTriangulationToPrintSupportPlacement::RTTI{"KvMpTriangulationToPrintSupportPlacement",
+                                                            {&KvMpAlgorithm::RTTI},
+                                                            CreateObject<KvMpTriangulationToPrintSupportPlacement>};
+
+void KvMpTriangulationToPrintSupportPlacement::compute() {
+  result = Geometry::PlaceSupports(*model, Geometry::CSpatialIndex(*model), pose, options);
+}
