@@ -57,6 +57,17 @@ void Paint(KvSceneObject& object, KvColorRGBA color, uint32_t attribute) {
   object.GetMaterial(KvSceneObject::eOS_Normal).SetProperty(attribute, MakePhongProperty(color));
 }
 
+bool IsEmptyPicture(const QImage& picture) {
+  QImage plain = picture;
+  if (!plain.isNull()) plain.fill(picture.pixelColor(0, 0));
+  if (picture == plain) return true;
+
+  CStage empty(picture.size());
+  empty.SetWindowVisibilityIgnored(true);
+  if (!empty.Render()) throw CbException("The empty stage could not be drawn.");
+  return picture == empty.GetPicture();
+}
+
 const std::map<QString, BuildScene>& GalleryScenes() { return Scenes(); }
 
 SGalleryEntries::SGalleryEntries(std::initializer_list<std::pair<const QString, BuildScene>> scenes) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QImage>
 #include <QSize>
 #include <QString>
 #include <initializer_list>
@@ -68,6 +69,9 @@ TEffect& DrawWith(CStage& stage, KvSceneObject& object) {
   object.GetMaterial(KvSceneObject::eOS_Normal).SetShader(0, &effect);
   return effect;
 }
+
+/// Whether the picture is that of a stage with nothing on it, or has one colour only.
+bool IsEmptyPicture(const QImage& picture);
 
 using BuildScene = void (*)(CStage&);
 

@@ -62,6 +62,7 @@ void DrawPicture(const QString& name, const QDir& folder) {
   stage.SetWindowVisibilityIgnored(true);
   if (!stage.Render()) throw CbException("The scene " + name.toStdString() + " could not be drawn.");
   stage.SaveScreenshot(folder.filePath(name + ".png"), Graphics::EImageFileFormat::Png);
+  if (IsEmptyPicture(stage.GetPicture())) throw CbException("The scene " + name.toStdString() + " shows nothing.");
 }
 
 int Run(const QStringList& arguments) {

@@ -45,13 +45,19 @@ class Gallery : public testing::TestWithParam<std::string> {
     EXPECT_TRUE(stage.Render());
     return stage.GetPicture();
   }
+  /// Two empty pictures are alike whatever happened between them.
+  QImage DrawScene() {
+    const QImage picture = Draw(*stage_);
+    EXPECT_FALSE(IsEmptyPicture(picture));
+    return picture;
+  }
   void Resize(QSize size) { stage_->OnSize(static_cast<uint32_t>(size.width()), static_cast<uint32_t>(size.height())); }
 
   std::unique_ptr<CStage> stage_;
 };
 
 TEST_P(Gallery, SurvivesAResize) {
-  const QImage before = Draw(*stage_);
+  const QImage before = DrawScene();
   const KvCamera camera = stage_->GetCamera();
   Resize(c_otherSize);
   EXPECT_EQ(Draw(*stage_).size(), c_otherSize);
@@ -66,7 +72,7 @@ TEST_P(Gallery, SurvivesALostDevice) {
       throw Graphics::CException(Graphics::CException::DeviceLost, "The test has taken the device away.");
     }
   };
-  const QImage before = Draw(*stage_);
+  const QImage before = DrawScene();
   auto& saboteur = stage_->AddToView<CLosesDevice>();
   EXPECT_FALSE(stage_->Render());
   ASSERT_FALSE(stage_->GetDevice());
@@ -113,7 +119,7 @@ void SetMaterialsAgain(KvSceneObject& original, KvSceneObject& read) {
 }
 
 TEST_P(Gallery, IsReadBackOrRefused) {
-  const QImage before = Draw(*stage_);
+  const QImage before = DrawScene();
   KvSceneGraph& graph = stage_->GetSceneGraph();
   const QByteArray bytes = Store(graph);
   const std::unique_ptr<CStage> read = MakeStage(c_size);
@@ -149,6 +155,20 @@ TEST_P(Gallery, IsRefusedOrDrawnWhenDamaged) {
     }
     damaged->Render();
   }
+}
+
+TEST(GalleryPictures, AnEmptyOneIsNoticed) {
+  EnsureGuiApplication();
+  CStage stage(c_size);
+  stage.SetWindowVisibilityIgnored(true);
+  const auto isEmpty = [&] { return stage.Render() && IsEmptyPicture(stage.GetPicture()); };
+  KvSceneObject& ball = stage.AddMesh(MakeShape(Geometry::EPrimitiveType::Sphere, {1, 1, 1}), KvColorRGBA::c_RED);
+  stage.LookFrom();
+  EXPECT_FALSE(isEmpty());
+  ball.SetVisible(false);
+  EXPECT_TRUE(isEmpty());
+  stage.GetSceneGraph().GetObject("background")->SetVisible(false);
+  EXPECT_TRUE(isEmpty());
 }
 
 std::vector<std::string> GetSceneNames() {
