@@ -111,6 +111,19 @@ TEST_F(ControlsUnderTheMouse, ACheckBoxTogglesOnlyWhenReleasedOverIt) {
   EXPECT_FALSE(box.IsChecked());
 }
 
+TEST_F(ControlsUnderTheMouse, ADisabledButtonDoesNotAct) {
+  struct CCountingButton : KvSceneControlButton {
+    void OnLeftClick(int clicks) override { count += clicks; }
+    int count = 0;
+  };
+  auto& button = group.AddControl(Make<CCountingButton>({0, 0, 80, 20}, red));
+  for (const bool isDisabled : {false, true}) {
+    button.SetDisabled(isDisabled);
+    Click({20, 15});
+    EXPECT_EQ(button.count, 1);
+  }
+}
+
 TEST_F(ControlsUnderTheMouse, OneRadioButtonOfAGroupIsChecked) {
   std::vector<KvSceneControlRadioButton*> buttons;
   for (int i = 0; i < 3; ++i)

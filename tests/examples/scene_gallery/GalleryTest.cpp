@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
 #include <set>
 
 #include "foundation/graphics/Exception.h"
@@ -26,6 +27,9 @@ const std::set<QString> c_storedInPart{
     "spline",         // whether it shows its dots
     "tubes",          // style and width multiplier
 };
+
+/// Scenes that cannot be written, with the class that is to blame.
+const std::map<QString, QString> c_notStored{};
 
 class Gallery : public testing::TestWithParam<std::string> {
  protected:
@@ -80,14 +84,6 @@ TEST_P(Gallery, SurvivesALostDevice) {
   EXPECT_TRUE(RayCheck::Matches(Draw(*stage_), before));
 }
 
-template <class Group>
-bool CanAllBeMade(const Group& members) {
-  return std::ranges::all_of(members, [](const auto& member) {
-    const auto* group = dynamic_cast<const KvGroupObject*>(&*member);
-    return member->GetRTTI().create && (!group || CanAllBeMade(group->GetObjectList()));
-  });
-}
-
 /// The view items that a material may name, in an order that reading keeps.
 std::vector<KvShader*> GetShaders(KvSceneGraph& graph) {
   std::vector<KvShader*> shaders;
@@ -118,41 +114,52 @@ void SetMaterialsAgain(KvSceneObject& original, KvSceneObject& read) {
   }
 }
 
-TEST_P(Gallery, IsReadBackOrRefused) {
+TEST_P(Gallery, IsReadBackOrNotWritten) {
   const QImage before = DrawScene();
   KvSceneGraph& graph = stage_->GetSceneGraph();
-  const QByteArray bytes = Store(graph);
-  const std::unique_ptr<CStage> read = MakeStage(c_size);
-  const bool canBeMade = CanAllBeMade(graph.GetSceneObjects().GetObjectList()) &&
-                         CanAllBeMade(graph.GetViewObjects().GetObjectList()) &&
-                         CanAllBeMade(graph.GetPostProcessObjects().GetObjectList()) &&
-                         CanAllBeMade(graph.GetSceneControlObjects().GetChildList());
-  if (!canBeMade) {
-    EXPECT_THROW(Load(read->GetSceneGraph(), bytes), CbException);
+  QByteArray bytes;
+  try {
+    bytes = Store(graph);
+  } catch (const CbException& refusal) {
+    ASSERT_TRUE(c_notStored.contains(GetName())) << refusal.what();
+    EXPECT_TRUE(refusal.GetText().contains(c_notStored.at(GetName()))) << refusal.what();
     return;
   }
+  EXPECT_FALSE(c_notStored.contains(GetName()));
 
+  const std::unique_ptr<CStage> read = MakeStage(c_size);
   read->GetSceneGraph().GetTransparencyManager()->SetTransparencyRenderer(
       graph.GetTransparencyManager()->GetTransparencyRenderer());
   ASSERT_TRUE(Load(read->GetSceneGraph(), bytes));
   ASSERT_TRUE(read->SetActiveCamera("camera", nullptr, false));
+  Draw(*read);  // also without the materials
   SetMaterialsAgain(graph.GetSceneObjects(), read->GetSceneGraph().GetSceneObjects());
+  if (qEnvironmentVariableIsSet("DUMPDIR")) {
+    before.save(qEnvironmentVariable("DUMPDIR") + "/" + GetName() + "_a.png");
+    Draw(*read).save(qEnvironmentVariable("DUMPDIR") + "/" + GetName() + "_b.png");
+  }
   EXPECT_EQ(bool(RayCheck::Matches(Draw(*read), before)), !c_storedInPart.contains(GetName()));
 }
 
 TEST_P(Gallery, IsRefusedOrDrawnWhenDamaged) {
+  if (c_notStored.contains(GetName())) return;
   Draw(*stage_);
   const QByteArray bytes = Store(stage_->GetSceneGraph());
   const std::unique_ptr<CStage> damaged = MakeStage({32, 32});
+  KvSceneGraph& graph = damaged->GetSceneGraph();
   const int rounds = qEnvironmentVariableIsSet("VNB_MUTATIONS") ? qEnvironmentVariableIntValue("VNB_MUTATIONS") : 20;
   std::mt19937 random;
   for (int i = 0; i < rounds; ++i) {
+    const QByteArray before = Store(graph);
+    const KvCameraObject* const camera = graph.GetActiveCameraObject();
     try {
-      Load(damaged->GetSceneGraph(), Mutate(bytes, random));
-      damaged->SetActiveCamera("camera", nullptr, false);
+      Load(graph, Mutate(bytes, random));
     } catch (const CbException&) {
-      // What was read before the damage must be fit to draw, too.
+      EXPECT_TRUE(Store(graph) == before) << "a refused stream changes nothing";
+      EXPECT_EQ(graph.GetActiveCameraObject(), camera);
+      continue;
     }
+    damaged->SetActiveCamera("camera", nullptr, false);
     damaged->Render();
   }
 }

@@ -155,6 +155,11 @@ TEST_P(TrackBall, BallOfTheCameraStandsOnItsPivotObject) {
   const CbVector2f center = onScreen(*object_, {1, 2, 3});
   EXPECT_NEAR(trackBall_.GetCenter().x, center.x / 300 - 400.0f / 300, 1e-3f);
   EXPECT_NEAR(trackBall_.GetCenter().y, 1 - center.y / 300, 1e-3f);
+
+  trackBall_.OnEndRotation(c_path[0]);
+  delete object_;
+  trackBall_.OnBeginRotation(c_path[0]);
+  EXPECT_LT(trackBall_.GetCenter().Length(), 1e-3f) << "back at the look-at point";
 }
 
 TEST_P(TrackBall, DragWithoutMovesKeepsTheCamera) {

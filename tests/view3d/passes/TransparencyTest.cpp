@@ -198,6 +198,14 @@ TEST_F(TransparencyTest, ASceneCanBeReadBackWhateverItsRenderer) {
     KvSceneGraph read;
     EXPECT_TRUE(Load(read, Store(scene.GetSceneGraph()))) << int(renderer);
   }
+  const auto getPeeling = [](KvSceneGraph& graph) -> KvEffectTransparencyDepthPeeling& {
+    return dynamic_cast<KvEffectTransparencyDepthPeeling&>(*graph.GetTransparencyManager()->GetTransparencyEffect());
+  };
+  KvSceneGraph written, read;
+  getPeeling(written).SetMaxPassesCount(9);
+  Load(read, Store(written));
+  EXPECT_EQ(getPeeling(read).GetMaxPassesCount(), 9u);
+
   KvEffectTransparencyDepthPeelingMRT peeling;
   peeling.SetMaxPassesCount(7);
   ExpectSoundStoredForm(peeling);

@@ -4,6 +4,8 @@
 #include <sstream>
 
 #include "foundation/base/StreamBinary.h"
+#include "foundation/math/Pi.h"
+#include "tests/support/Meshes.h"
 #include "tests/view3d/Scenes.h"
 #include "view3d/effects/EffectPhong.h"
 #include "view3d/objects/GradientObject.h"
@@ -11,6 +13,7 @@
 #include "view3d/render/ShaderProperty.h"
 #include "view3d/render/TransparencyManager.h"
 #include "view3d/scenegraph/LightObject.h"
+#include "view3d/scenegraph/PickInfo.h"
 
 namespace {
 
@@ -233,9 +236,11 @@ TEST(SceneTree, ASceneIsWrittenAndReadBack) {
 
   // Cut short or bent anywhere, a record may be refused, but it is never trusted.
   for (qsizetype i = 0; i < record.size(); i += 7) {
+    EXPECT_THROW(Restore(copy, record.left(i)), CbException);
+    EXPECT_EQ(copy.GetObject("group"), copiedGroup);
+    EXPECT_EQ(copy.GetSelectionsCount(), 1u);
+    EXPECT_TRUE(copy.GetDefaultShader());
     KvSceneGraph target;
-    EXPECT_THROW(Restore(target, record.left(i)), CbException);
-    EXPECT_TRUE(target.GetTransparencyManager()->GetTransparencyEffect());
     QByteArray bent = record;
     bent[i] = static_cast<char>(~bent[i]);
     try {
@@ -247,6 +252,41 @@ TEST(SceneTree, ASceneIsWrittenAndReadBack) {
       // refused
     }
   }
+}
+
+TEST(SceneTree, ACameraThatWasReadTurnsAboutWhatItLooksAt) {
+  KvCameraObject camera, read;
+  camera.GetCamera().SetViewParams({50, 0, 20}, {50, 60, 7}, {0, 0, 1});
+  Restore(read, Store(camera));
+  EXPECT_EQ(read.GetRotationPivot(), (CbVector3f{50, 60, 7}));
+}
+
+TEST(SceneTree, CentringMovesThePivotAndNotTheObject) {
+  KvTriangulationObject cube(std::make_shared<Geometry::CTriangulation>(TestMeshes::MakeBox({49, -1, -1}, {51, 1, 1})));
+  cube.SetRotation(CbMatrix4Rf::CreateRotation({0, 0, 1}, c_pi / 2));
+  cube.SetScaling(2);
+  const KvTransformation before = cube.GetTransformation();
+  cube.Center();
+  EXPECT_LT((cube.GetRotationPivot() - CbVector3f{50, 0, 0}).Length(), 0.1f);
+  EXPECT_TRUE(cube.GetTransformation().IsEqualTol(before, 1e-4f));
+}
+
+TEST(SceneGraph, APickDuringAFrameLeavesThePictureAlone) {
+  struct CPicker : KvSceneObject {
+    int32_t Draw(Graphics::CDevice&, bool) override {
+      KvPickInfoList hits;
+      GetSceneGraph()->PickSceneObject(QPoint(40, 40), *GetSceneGraph()->GetActiveCamera(), hits);
+      return 0;
+    }
+  };
+  CTestScene scene;
+  KvGroupObject& group = AppendGroup(scene.GetSceneGraph().GetSceneObjects(), "moved");
+  group.SetTranslation({5, 0, 0});
+  scene.Add(TestMeshes::MakeBox({0, 0, 0}, {2, 2, 2}), KvColorRGBA::c_RED).MoveTo(group);
+  scene.LookFrom({1, 2, 3});
+  const QImage before = scene.Draw();
+  group.AppendItem(std::make_unique<CPicker>()).MoveToListHead();
+  EXPECT_TRUE(scene.Draw() == before);
 }
 
 TEST(SceneTree, DumpNamesWhatIsThere) {

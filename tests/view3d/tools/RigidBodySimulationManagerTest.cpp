@@ -4,7 +4,10 @@
 
 #include <thread>
 
+#include "foundation/shapes/MeshAlgorithms.h"
+#include "tests/support/GuiApplication.h"
 #include "tests/support/Meshes.h"
+#include "view3d/objects/Text3DObject.h"
 #include "view3d/objects/TriangulationObject.h"
 #include "view3d/scenegraph/GroupObject.h"
 
@@ -108,6 +111,33 @@ TEST_F(SimulationManager, ALoneBodyKeepsItsMatrixAndItsPickedPointGoesToTheLine)
   Settle();
   const CbVector3f way = object.GetLocalXform().TransformPoint(corner) - held;
   EXPECT_LT((CbVector2f{way.x - 7, way.y - 3}).Length(), 0.1f);
+}
+
+TEST_F(SimulationManager, LettingGoForgetsTheLine) {
+  KvSceneObject &a = Add({0, 0, 0}), &b = Add({50, 50, 0});
+  SetPickedBody(&a, {0, 0, 0}, true);
+  SetPickPosition({-30, 0, 0}, {0, 0, 1});
+  Settle();
+  SetPickedBody(nullptr, {}, true);
+  SetPickedBody(&b, {50, 50, 0}, true);
+  a.SetTranslation({0, 0, 0});
+  Settle();
+  EXPECT_LT(GetDistance(a, {}, {0, 0, 0}), 0.01f);
+  EXPECT_LT(GetDistance(b, {}, {50, 50, 0}), 0.01f);
+}
+
+TEST_F(SimulationManager, ATextHasItsShapeBeforeItsFirstPicture) {
+  EnsureGuiApplication();
+  auto& text = group.AppendItem(std::make_unique<KvText3DObject>());
+  const auto getWidth = [&] {
+    return Geometry::ComputeBoundingBox(*GetSimulation().GetGeometry(GetBody(text)).mesh).GetWidth();
+  };
+  text.SetText("H");
+  AddTriangulationObject(text);
+  const float narrow = getWidth();
+  EXPECT_GT(narrow, 0.3f);
+  text.SetText("HHH");
+  EXPECT_GT(getWidth(), 3 * narrow);
 }
 
 TEST_F(SimulationManager, AJointHoldsThroughChangesOfShapeAndVisibility) {

@@ -1,9 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <set>
 #include <string>
 
 #include "foundation/base/RTTI.h"
 #include "tests/support/GuiApplication.h"
+#include "tests/support/Stored.h"
+#include "tests/view3d/Scenes.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
 namespace {
@@ -13,7 +16,8 @@ constexpr int c_made = 1, c_copied = 2;
 struct SRecord {
   const char* name;
   const char* bases;
-  int functions = 0;  ///< that it must have; a few classes have more, so that scenes with them can be read back
+  int functions =
+      0;  ///< that it must have; scene objects and controls have more, so that scenes with them can be read back
 };
 
 // Stored scenes and inspection tools know the classes by these names.
@@ -232,6 +236,45 @@ TEST(RunTimeTypes, AreRegisteredWithTheirBases) {
     const std::unique_ptr<IObject> object = type->create();
     EXPECT_TRUE(object->Is(*type)) << "what is made by a name has that name";
     EXPECT_TRUE(!type->clone || type->clone(*object)->Is(*type));
+  }
+}
+
+/// Abstract ones, and those that are nothing without what their constructor gets.
+const std::set<std::string> c_notStored{"KvEffect",
+                                        "KvEffectPostProcess",
+                                        "KvEffectShadowMapBase",
+                                        "KvLineObject",
+                                        "KvSceneObjectBase",
+                                        "KvShader",
+                                        "KvTextureObject",
+                                        "KvBackbufferZoomObjectToTexture",
+                                        "KvBackbufferZoomTexture2DObject",
+                                        "KvBackgroundTextureObjectWithCrosshair",
+                                        "KvRenderSceneObjectToTexture",
+                                        "KvSceneGraphZoomObject",
+                                        "KvTexturePlaneObject"};
+
+TEST(RunTimeTypes, WhatStandsInASceneBeginsEmptyAndIsReadBackAndDrawn) {
+  EnsureGuiApplication();
+  CTestScene scene({16, 16}), read({16, 16});
+  KvSceneGraph& graph = scene.GetSceneGraph();
+  for (const SRecord& record : c_records) {
+    SCOPED_TRACE(record.name);
+    const CbRTTI& type = *CbRTTI::Find(record.name);
+    if (!type.IsKindOf(KvSceneObjectBase::RTTI)) continue;
+    EXPECT_EQ(!type.create, c_notStored.contains(record.name));
+    if (!type.create) continue;
+    if (type.IsKindOf(KvSceneControl::RTTI)) {
+      graph.AppendControl(CreateByName<KvSceneControl>(record.name));
+    } else {
+      graph.AppendItem(CreateByName<KvSceneObject>(record.name));
+    }
+    const QImage picture = scene.Draw();
+    EXPECT_TRUE(Load(read.GetSceneGraph(), Store(graph)));
+    read.SetActiveCamera("camera", nullptr, false);
+    EXPECT_TRUE(read.Draw() == picture);
+    graph.RemoveAllItems();
+    graph.RemoveAllControls();
   }
 }
 
