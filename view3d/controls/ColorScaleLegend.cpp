@@ -10,7 +10,8 @@
 #include "foundation/base/NumberFormat.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
-const CbRTTI KvColorScaleLegend::RTTI{"KvColorScaleLegend"};
+const CbRTTI KvColorScaleLegend::RTTI{
+    "KvColorScaleLegend", {&KvSceneControlStatic::RTTI}, CreateObject<KvColorScaleLegend>};
 
 KvColorScaleLegend::~KvColorScaleLegend() { Cleanup(); }
 
