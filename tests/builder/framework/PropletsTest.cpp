@@ -9,6 +9,7 @@
 #include "builder/framework/StateManager.h"
 #include "builder/framework/StateProplets.h"
 #include "foundation/base/OptionStore.h"
+#include "foundation/base/RTTI.h"
 
 using namespace vns;
 
@@ -63,6 +64,12 @@ std::pair<bool, std::string> Repair(const CPropletKey<QString>& key, const char*
 }
 
 }  // namespace
+
+TEST(PropletSchema, IsKnownByNameOnly) {
+  const CbRTTI* const type = CbRTTI::Find("KvPropletSchema");
+  ASSERT_TRUE(type);
+  EXPECT_FALSE(type->create || type->bases[0]);
+}
 
 TEST(PropletData, ConvertsOnlyWhenAsked) {
   KvPropletData data;

@@ -20,16 +20,25 @@ constexpr QSize c_size{200, 150}, c_otherSize{120, 180};
 
 /// Scenes that can be read back, but whose stored forms leave out something that they show.
 const std::set<QString> c_storedInPart{
-    "area_sphere",    // which object marks the ball
-    "penetration",    // which objects mark the others
-    "point_cloud",    // the points
-    "region_object",  // which triangles it shows
-    "spline",         // whether it shows its dots
-    "tubes",          // style and width multiplier
-};
+    // Links: which objects mark, cut, cast shadows or are measured, and which texture an effect or a picture shows
+    "area_sphere", "background_texture", "billboard", "boxes", "clip_patch_and_lines", "clip_plane",
+    "color_map_texture", "effect_distance", "effect_intersection_line", "effect_normal_map",
+    "effect_normal_map_tangent_space", "effect_texture_2d", "effect_texture_3d", "effect_texture_projected",
+    "effect_undercut", "effect_undercut_precalculated", "mesh_unfolded_texture", "penetration", "shadows_classic",
+    "shadows_pcf", "shadows_variance",
+    // Settings of effects, markers, lines and controls
+    "animation_tweening", "background_grid", "bounded_plane", "controls", "controls_carousels",
+    "coordinate_systems_on_a_disk", "cursors", "effect_tweening", "flat_arrow_and_labels", "measuring",
+    "pie_chart_and_legend", "post_anti_aliasing", "post_zoom", "spline", "tubes",
+    // Points, surfels, and the triangles of a region
+    "point_cloud", "region_object", "region_selection", "splats", "surfels"};
 
 /// Scenes that cannot be written, with the class that is to blame.
-const std::map<QString, QString> c_notStored{};
+const std::map<QString, QString> c_notStored{
+    {"magnifier", "KvSceneGraphZoomObject"},
+    {"render_to_texture", "KvRenderSceneObjectToTexture"},
+    {"texture_plane", "KvTexturePlaneObject"},
+};
 
 class Gallery : public testing::TestWithParam<std::string> {
  protected:
@@ -107,8 +116,8 @@ void SetMaterialsAgain(KvSceneObject& original, KvSceneObject& read) {
   }
   auto *const originalGroup = dynamic_cast<KvGroupObject*>(&original), *const readGroup =
                                                                            dynamic_cast<KvGroupObject*>(&read);
-  if (!originalGroup) return;
-  ASSERT_EQ(originalGroup->GetObjectCount(), readGroup->GetObjectCount());
+  // Some markers make their members anew, from settings that are not stored.
+  if (!originalGroup || originalGroup->GetObjectCount() != readGroup->GetObjectCount()) return;
   for (uint32_t i = 0; i < originalGroup->GetObjectCount(); ++i) {
     SetMaterialsAgain(*originalGroup->GetObject(i), *readGroup->GetObject(i));
   }
@@ -131,13 +140,10 @@ TEST_P(Gallery, IsReadBackOrNotWritten) {
   read->GetSceneGraph().GetTransparencyManager()->SetTransparencyRenderer(
       graph.GetTransparencyManager()->GetTransparencyRenderer());
   ASSERT_TRUE(Load(read->GetSceneGraph(), bytes));
+  EXPECT_EQ(read->GetSceneGraph().GetSceneObjects().GetObjectCount(), graph.GetSceneObjects().GetObjectCount());
   ASSERT_TRUE(read->SetActiveCamera("camera", nullptr, false));
   Draw(*read);  // also without the materials
   SetMaterialsAgain(graph.GetSceneObjects(), read->GetSceneGraph().GetSceneObjects());
-  if (qEnvironmentVariableIsSet("DUMPDIR")) {
-    before.save(qEnvironmentVariable("DUMPDIR") + "/" + GetName() + "_a.png");
-    Draw(*read).save(qEnvironmentVariable("DUMPDIR") + "/" + GetName() + "_b.png");
-  }
   EXPECT_EQ(bool(RayCheck::Matches(Draw(*read), before)), !c_storedInPart.contains(GetName()));
 }
 

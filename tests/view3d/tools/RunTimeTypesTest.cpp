@@ -24,7 +24,6 @@ struct SRecord {
 constexpr SRecord c_records[] = {
     {"KvAnimatedObject", ""},
     {"KvAnimationBase", ""},
-    {"KvColorScaleLegend", ""},
     {"KvEffectPhongAmbientOcclusionBase", ""},
     {"KvLayoutComponent", ""},
     {"KvLayoutBoxHandle", ""},
@@ -113,6 +112,7 @@ constexpr SRecord c_records[] = {
     {"KvSceneControlGroup", "KvSceneControl", c_made},
     {"KvSceneControlSlider", "KvSceneControl"},
     {"KvSceneControlStatic", "KvSceneControl"},
+    {"KvColorScaleLegend", "KvSceneControlStatic"},
     {"KvSceneControlMultiTextured", "KvSceneControlStatic"},
     {"KvSceneControlPieTimer", "KvSceneControlStatic"},
     {"KvSceneControlRoundedEdgeRect", "KvSceneControlStatic"},

@@ -8,6 +8,7 @@
 #include "view3d/objects/GradientObject.h"
 #include "view3d/objects/Text3DObject.h"
 #include "view3d/objects/TexturePlaneObject.h"
+#include "view3d/render/RenderStates.h"
 
 namespace {
 
