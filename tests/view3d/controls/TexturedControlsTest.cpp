@@ -50,7 +50,9 @@ TEST_F(TexturedControls, APictureCoversItsPartAndDecidesWhereTheControlIsHit) {
   EXPECT_TRUE(control.IsOverControl({50, 30}));
   graph.RemoveViewItem(*control.GetTexture(5));
   EXPECT_FALSE(control.IsOverControl({50, 30}));
-  EXPECT_LT(control.DrawAll(*scene.GetDevice(), false), 0);
+  const QImage withoutTexture = scene.Draw();
+  control.SetVisible(false);
+  EXPECT_TRUE(scene.Draw() == withoutTexture);
 }
 
 TEST_F(TexturedControls, ASliderDrawsTrackEndsAndHandle) {
