@@ -253,7 +253,7 @@ void Manager::updateSimulationObject(SObjectData& data) {
 }
 
 void Manager::readGeometry(SObjectData& data) {
-  data.geometryObject->GetBoundingBox();  // an object that makes its mesh late, such as a text, makes it for its bounds
+  data.geometryObject->GetBoundingSphere();  // for this, an object that makes its mesh late makes it now
   const auto source = RequireAccess(data.geometryObject->GetScopedAccessRead());
   const SMass mass = data.inverseDensity == 0 ? SMass() : ComputeMass(*source, data.rotationConstraint);
   data.massProperties = mass.properties;
