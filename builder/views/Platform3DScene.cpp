@@ -68,10 +68,9 @@ void CPlatform3DScene::OnSize(uint32_t width, uint32_t height) {
 }
 
 CPlatform3DScene::SView CPlatform3DScene::getView() const {
-  const KvCameraObject* const object = GetSceneGraph().GetActiveCameraObject();
-  if (!object) return {};
-  const KvCamera& camera = object->GetCamera();
-  return {camera.GetEyePt(), camera.GetLookAt(), camera.GetScaling()};
+  const KvCamera* const camera = GetSceneGraph().GetActiveCamera();
+  if (!camera) return {};
+  return {camera->GetEyePt(), camera->GetLookAt(), camera->GetScaling()};
 }
 
 void CPlatform3DScene::showEntirely() {
@@ -80,9 +79,9 @@ void CPlatform3DScene::showEntirely() {
 }
 
 void CPlatform3DScene::ApplyCameraPreset(ECameraPreset preset) {
-  KvCameraObject* camera = GetSceneGraph().GetActiveCameraObject();
+  KvCamera* const camera = GetSceneGraph().GetActiveCamera();
   if (!camera) return;
-  SetCameraPreset(camera->GetCamera(), preset);
+  SetCameraPreset(*camera, preset);
   showEntirely();
   InitiateRendering();
 }
@@ -131,8 +130,8 @@ void CPlatform3DScene::followSettings(const CVNBState& state, const CPlatform& p
   applyToolsMode(settings.Get(VNB::GUISettings::Tools::Mode), settings.Get(View::Preview));
   const auto projection = settings.Get(View::Perspective) ? KvCamera::EProjectionMode::Perspective
                                                           : KvCamera::EProjectionMode::Orthographic;
-  const KvCameraObject* camera = GetSceneGraph().GetActiveCameraObject();
-  if (camera && camera->GetCamera().GetProjectionMode() != projection) GetSceneGraph().SetCameraMode(projection);
+  const KvCamera* const camera = GetSceneGraph().GetActiveCamera();
+  if (camera && camera->GetProjectionMode() != projection) GetSceneGraph().SetCameraMode(projection);
 }
 
 void CPlatform3DScene::followLayers(const CVNBState& state, const CPlatform& platform) {

@@ -29,9 +29,7 @@ void CVMPlatformTool::Update(KvObservable&, EMessage message, void*) {
 
 CPlatform3DScene& CVMPlatformTool::getScene() const { return static_cast<CPlatform3DScene&>(*getAssociatedScene()); }
 
-const KvCamera& CVMPlatformTool::getCamera() const {
-  return getScene().GetSceneGraph().GetActiveCameraObject()->GetCamera();
-}
+const KvCamera& CVMPlatformTool::getCamera() const { return *getScene().GetSceneGraph().GetActiveCamera(); }
 
 KvRay CVMPlatformTool::getPickRay(QPoint point) const {
   KvRay ray;

@@ -42,8 +42,8 @@ class KvSceneGraphZoomObject::KvBackbufferZoomObjectToTexture : public KvRenderS
     SetIgnoreVisibility(false);
     SetDrawOnce(false);
     SetBackgroundColor({0});
-    if (const KvCameraObject* const camera = scene.GetSceneGraph().GetActiveCameraObject()) {
-      camera->GetCamera().GetDeviceCoordinates(camera->GetCamera().GetLookAt(), midPosition_);
+    if (const KvCamera* const camera = scene.GetSceneGraph().GetActiveCamera()) {
+      camera->GetDeviceCoordinates(camera->GetLookAt(), midPosition_);
     }
   }
 
@@ -53,9 +53,9 @@ class KvSceneGraphZoomObject::KvBackbufferZoomObjectToTexture : public KvRenderS
 
  protected:
   void setCameraParameters(KvCamera& camera) override {
-    const KvCameraObject* const window = scene_.GetSceneGraph().GetActiveCameraObject();
+    const KvCamera* const window = scene_.GetSceneGraph().GetActiveCamera();
     if (!window) return KvRenderSceneObjectToTexture::setCameraParameters(camera);
-    camera = window->GetCamera();
+    camera = *window;
     if (midPosition_.x() != c_nowhere) narrow(camera);
     fitToTexture(camera);
   }
