@@ -2,6 +2,7 @@
 #include "builder/actions/ModelActions.h"
 #include "builder/actions/PlatformActions.h"
 #include "builder/documents/BuildFactoryActions.h"
+#include "builder/documents/BuildingJobs.h"
 #include "builder/documents/ExportOptions.h"
 #include "builder/state/Records.h"
 #include "foundation/base/FileSystem.h"
@@ -233,6 +234,29 @@ TEST_F(Orders, ATaskAddsNothingOnceThePrintFileIsWritten) {
   Wait();
   EXPECT_EQ(Task().State, EBuildTaskState::Paused);
   EXPECT_EQ(Models(Reopen(document)), "1L 2L");
+  EXPECT_EQ(Models(Run("Next")), "3L");
+}
+
+TEST_F(Orders, AJobIsFinishedWithWhatIsStillOrdered) {
+  const QString job =
+      "<erp_link version='6.0'><messages><message_start_building><id>4711</id><response_channel><file>" +
+      Path("replies.xml") + "</file></response_channel></message_start_building></messages></erp_link>";
+  KvFileSystem::ReplaceFile(Path("job.xml"), job.toUtf8());
+  ASSERT_TRUE(ReceiveERPLinkMessages(State()->Preferences, Path("job.xml")));
+  CVNBDocument& document = *DocumentTemplate().GetOpenDocuments().at(0);
+  for (const char* name : {"1L", "2L"}) Deliver(name);
+  State().Execute(CAttachBuildTemplateAction{"T", Platform(document).UUID});
+  Tick();
+  QFile::remove(File("2L"));
+  EXPECT_THAT(Export(document, EAnswer::No), HasSubstr("'2L'"));
+  EXPECT_THAT(Read(Path("replies.xml")).toStdString(), Not(HasSubstr("finished")));
+
+  Delete(document, "2L");
+  EXPECT_EQ(Export(document), "");
+  Deliver("3L");
+  Wait();
+  EXPECT_THAT(Read(Path("replies.xml")).toStdString(),
+              AllOf(HasSubstr("finished"), HasSubstr("/1L.stl"), Not(HasSubstr("/2L.stl"))));
   EXPECT_EQ(Models(Run("Next")), "3L");
 }
 
