@@ -21,9 +21,8 @@ constexpr float c_smallestWay = 1e-4f;     // millimetres: bodies that nobody to
 constexpr float c_restSpeed = 0.2f;        // of any point of a body, millimetres a second
 constexpr float c_restTime = 0.2f;         // seconds below that speed until the simulation sleeps
 constexpr float c_longestUnrest = 10;      // seconds until it gives up
-constexpr float c_damping = 0.9f;
-constexpr float c_fastestPull = 300;  // millimetres a second: faster bodies would jump through others
-constexpr float c_springRate = 10;    // a second, at strength 1
+constexpr float c_fastestPull = 300;       // millimetres a second: faster bodies would jump through others
+constexpr float c_springRate = 10;         // a second, at strength 1
 
 /// Draws something towards a target, as fast as is possible without swinging beyond it.
 struct SSpring {
@@ -151,6 +150,7 @@ struct KvRigidBodySimulation::SWorld {
 
  private:
   void dropBulletBody(KvRigidBody& body);
+  void brake(KvRigidBody& body);
   void applySprings(KvRigidBody& body, float seconds);
   void pull(float seconds);
   void holdAtPlanes();
@@ -224,7 +224,6 @@ void KvRigidBodySimulation::SWorld::Refresh(KvRigidBody& body) {
   btRigidBody::btRigidBodyConstructionInfo info(mass, nullptr, body.shape.get());
   info.m_startWorldTransform = btTransform(body.GetBasis(), ToBullet(body.state.position));
   info.m_friction = info.m_restitution = 0;
-  info.m_linearDamping = info.m_angularDamping = c_damping;
   body.body = std::make_unique<btRigidBody>(info);
   body.body->setInvInertiaDiagLocal(body.principalInverseInertia);
   body.body->updateInertiaTensor();
@@ -253,6 +252,14 @@ void KvRigidBodySimulation::SWorld::Remove(KvRigidBody& body) {
   std::erase_if(dispatcher.disabledPairs,
                 [&](const auto& pair) { return pair.first == &body || pair.second == &body; });
   if (picked.get() == &body) picked.reset();
+}
+
+// No momentum is carried into the next step: a body moves only while it is pushed or pulled. Springs brake by
+// themselves, and need the speed for that.
+void KvRigidBodySimulation::SWorld::brake(KvRigidBody& body) {
+  if (!body.body) return;
+  if (body.positionSpring.strength <= 0 && body.attraction.strength <= 0) body.body->setLinearVelocity({0, 0, 0});
+  if (body.orientationSpring.strength <= 0) body.body->setAngularVelocity({0, 0, 0});
 }
 
 void KvRigidBodySimulation::SWorld::applySprings(KvRigidBody& body, float seconds) {
@@ -338,7 +345,10 @@ void KvRigidBodySimulation::SWorld::findCollisions() {
 }
 
 void KvRigidBodySimulation::SWorld::Step(float seconds) {
-  for (const Body& body : bodies) applySprings(*body, seconds);
+  for (const Body& body : bodies) {
+    brake(*body);
+    applySprings(*body, seconds);
+  }
   pull(seconds);
   world.stepSimulation(seconds, 0);
   holdAtPlanes();
@@ -411,6 +421,12 @@ void KvRigidBodySimulation::SetState(const Body& body, const KvRigidBodyState& s
   }
   world_->ApplyConstraint(*body);
   WakeUp();
+}
+
+void KvRigidBodySimulation::Shift(const Body& body, const CbVector3f& way) {
+  if (!isMine(body)) return;
+  body->state.position += way;
+  if (body->body) body->body->translate(ToBullet(way));
 }
 
 KvRigidBodyState KvRigidBodySimulation::GetState(const Body& body) const {

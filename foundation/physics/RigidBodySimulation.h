@@ -46,7 +46,8 @@ class KvRigidBodyJoint {
   std::weak_ptr<KvRigidBody> body1_, body2_;
 };
 
-/// Pushes overlapping bodies apart until they rest. There is no gravity, no friction and no bounce.
+/// Pushes overlapping bodies apart until they rest. There is no gravity, no friction, no bounce and no momentum: as in
+/// honey, a body that is pushed gives way by about the push, and one that is let go stays.
 ///
 /// Changes and steps run under a lock of the caller's; only the queries at the end need none.
 class KvRigidBodySimulation {
@@ -65,6 +66,9 @@ class KvRigidBodySimulation {
   void SetGeometry(const Body& body, KvRigidBodyGeometry geometry);
   void SetMassProperties(const Body& body, const KvRigidBodyMassProperties& properties);
   void SetState(const Body& body, const KvRigidBodyState& state);
+  /// Corrects a place between two steps. Unlike `SetState` it is no change that wakes the simulation or puts off its
+  /// giving up.
+  void Shift(const Body& body, const CbVector3f& way);
   KvRigidBodyState GetState(const Body& body) const;
   CbMatrix4Rf GetMatrix(const Body& body) const;  // takes its mesh to where it is now
   const KvRigidBodyGeometry& GetGeometry(const Body& body) const;

@@ -104,6 +104,27 @@ TEST_F(RigidBodySimulation, PulledBodiesFollowAndPushOthers) {
   }
 }
 
+TEST_F(RigidBodySimulation, PushedBodiesGiveWayByThePush) {
+  const Body body = Add({0, 0, 0}), neighbour = Add({10.1f, 0, 0});
+  simulation.SetPickedBody(body, {});
+  simulation.SetPick({5, 0, 0}, {0, 0, 1}, true);
+  Run();
+  EXPECT_NEAR(simulation.GetState(body).position.x, 5, 0.1f);
+  EXPECT_NEAR((simulation.GetState(neighbour).position - CbVector3f{10.1f, 0, 0}).Length(), 5, 1);
+}
+
+TEST_F(RigidBodySimulation, ReleasedBodiesStay) {
+  const Body body = Add({0, 0, 0});
+  simulation.SetPickedBody(body, {0, 5, 0});
+  simulation.SetPick({500, 0, 0}, {0, 0, 1}, false);
+  simulation.Simulate(0.05f);
+  const CbMatrix4Rf released = simulation.GetMatrix(body);
+  ASSERT_GT(simulation.GetState(body).position.x, 5);
+  simulation.SetPickedBody(nullptr, {});
+  Run();
+  EXPECT_EQ(simulation.GetMatrix(body), released);
+}
+
 TEST_F(RigidBodySimulation, TurnsOnlyAboutTheFreeAxis) {
   const Body bar = simulation.NewBody();
   auto cube = std::make_shared<CTriangulation>(MakePrimitive(EPrimitiveType::Cube));
