@@ -4,6 +4,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <exception>
+#include <iterator>
 #include <mutex>
 #include <optional>
 #include <thread>
@@ -12,6 +13,7 @@
 #include "builder/actions/Describe.h"
 #include "builder/actions/ModelActions.h"
 #include "builder/geometry/CollisionGeometry.h"
+#include "builder/geometry/PlatformSolids.h"
 #include "builder/state/PlatformTriangulator.h"
 #include "builder/state/VNBStateManager.h"
 #include "foundation/base/Failures.h"
@@ -114,6 +116,7 @@ class CRigidBodySimulator::CWorker {
     float distance = 0;
     Mesh geometry;
     CbVector3f centre;
+    std::vector<CbVector2f> outline;  // of the real model and of its supports, seen from above
     bool isKeptInside = false;
   };
 
@@ -124,6 +127,7 @@ class CRigidBodySimulator::CWorker {
   void placeObstacles();
   void place(const SBody&, const CbMatrix4Rf& motion);
   CbMatrix4Rf getMotion(const SBody&) const;
+  void keepOnArea();
   void pick();
   void publish();
 
@@ -169,6 +173,7 @@ void CRigidBodySimulator::CWorker::run() {
     }
     const auto start = std::chrono::steady_clock::now();
     simulation_.Simulate(std::chrono::duration<float>(c_step).count());
+    if (shown_.detectsCollisions) keepOnArea();
     publish();
     lock.lock();
     news_.wait_until(lock, start + c_step, [this] { return mustStop_ || picture_; });
@@ -217,6 +222,9 @@ void CRigidBodySimulator::CWorker::updateGeometry(SBody& body, const SModel& mod
   body.supports = model.supports;
   body.initial = model.initial;
   body.distance = shown_.distance;
+  body.outline = Geometry::ComputeOutline(model.mesh->GetPositions(), model.initial);
+  std::ranges::copy(Geometry::ComputeOutline(model.supports->GetPositions(), model.initial),
+                    std::back_inserter(body.outline));
   body.geometry = std::make_shared<const CTriangulation>(
       Geometry::MakeCollisionGeometry(*model.mesh, *model.supports, model.initial, shown_.distance));
   const auto properties = Geometry::ComputeMassProperties(*body.geometry);
@@ -259,6 +267,13 @@ CbMatrix4Rf CRigidBodySimulator::CWorker::getMotion(const SBody& body) const {
   const KvRigidBodyState state = simulation_.GetState(body.body);
   const CbMatrix4Rf rotation = state.orientation.GetMatrix();
   return rotation * CbMatrix4Rf::CreateTranslation(state.position - rotation.TransformDirection(body.centre));
+}
+
+/// A model that is pressed over the edge by a hair would lose its layer.
+void CRigidBodySimulator::CWorker::keepOnArea() {
+  for (const auto& [id, body] : bodies_)
+    if (body.isKeptInside)
+      simulation_.Shift(body.body, Geometry::FindWayOntoArea(shown_.volume, body.outline, getMotion(body)));
 }
 
 void CRigidBodySimulator::CWorker::pick() {

@@ -29,6 +29,17 @@ void AppendPillars(CTriangulation& body, const CTriangulation& supports, const C
   }
 }
 
+/// A point of the build area close to one outside it, a little within the edge so that rounding does not undo it.
+CbVector3f MoveOntoArea(const SBuildVolume& volume, const CbVector3f& p) {
+  constexpr float c_inset = 0.005f;  // mm
+  const CbVector3f centre = volume.GetCentre();
+  const float x = p.x - centre.x, y = p.y - centre.y, reachX = centre.x - c_inset, reachY = centre.y - c_inset;
+  if (volume.contour == EContour::Rectangle)
+    return {centre.x + std::min(std::max(x, -reachX), reachX), centre.y + std::min(std::max(y, -reachY), reachY), p.z};
+  const float radius = std::hypot(x / reachX, y / reachY);
+  return {centre.x + x / radius, centre.y + y / radius, p.z};
+}
+
 }  // namespace
 
 CTriangulation MakeCollisionGeometry(const CTriangulation& model, const CTriangulation& supports,
@@ -76,6 +87,20 @@ CTriangulation MakeWalls(const SBuildVolume& volume, float minimumDistance) {
         {centre.x + direction.x * (centre.x + c_wallThickness), centre.y + direction.y * (centre.y + c_wallThickness)});
   }
   return Extrude(std::vector<Polygon>{outside, inside}, 0, volume.height);
+}
+
+CbVector3f FindWayOntoArea(const SBuildVolume& volume, std::span<const CbVector2f> outline, const CbMatrix4Rf& motion) {
+  constexpr int c_mostPasses = 20;  // in an ellipse the shift for one corner may take another one out
+  CbVector3f way;
+  for (int pass = 0; pass < c_mostPasses; ++pass) {
+    const CbVector3f before = way;
+    for (const CbVector2f& corner : outline) {
+      const CbVector3f p = motion.TransformPoint({corner.x, corner.y, 0}) + way;
+      if (!volume.IsAboveArea(p.x, p.y, 0)) way += MoveOntoArea(volume, p) - p;
+    }
+    if (way == before) break;
+  }
+  return way;
 }
 
 }  // namespace Geometry

@@ -17,4 +17,8 @@ std::vector<uint32_t> FindOuterTriangles(const CTriangulation&);
 /// Walls around the build area, moved outwards by the same offset as the models.
 CTriangulation MakeWalls(const SBuildVolume&, float minimumDistance);
 
+/// The horizontal shift that brings an outline, moved by `motion`, back onto the build area; none when it is there.
+/// The walls alone cannot ensure that: they meet the coarse mesh, and give a little under pressure.
+CbVector3f FindWayOntoArea(const SBuildVolume&, std::span<const CbVector2f> outline, const CbMatrix4Rf& motion);
+
 }  // namespace Geometry

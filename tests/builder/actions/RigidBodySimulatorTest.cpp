@@ -131,6 +131,39 @@ TEST_F(RigidBodySimulator, FollowsThePickedModelAndTheOperator) {
   EXPECT_TRUE(isNear({70, 25, 0}));
 }
 
+TEST_F(RigidBodySimulator, NoModelIsPressedOverTheEdge) {
+  namespace Volume = VNB::PrinterProperties::BuildVolume;
+  SetMode(VNB::GUISettings::Tools::ModeOptions::Simulate);
+  for (const QLatin1String contour : {Volume::ContourOptions::Rectangle, Volume::ContourOptions::Ellipse}) {
+    const CModel &pushing = Platform().Models[0], &pressed = Platform().Models[1];
+    State().Modify([&](CVNBState& state) {
+      CPlatform& p = *state.FindPlatform(platform);
+      p.Printer.Properties.Modify().Set(Volume::Contour, contour);
+      for (CModel& model : p.Models) model.Triangulation = TestMeshes::MakeBox({-5, -5, -5}, {5, 5, 5});
+      const float y = p.Printer.GetBuildVolume().depth / 2;
+      CPlatformComputer(p).SetModelsTranslation({pushing.UUID}, {20, y, 0});
+      CPlatformComputer(p).SetModelsTranslation({pressed.UUID}, {8, y, 0});
+    });
+    const CbVector3f grabbed = pushing.GetBoundingBox().GetCenter();
+    State().Dispatch(
+        CPickModelAction{platform, CPickModelAction::EMode::Pick, pushing.UUID, grabbed, {0, 0, -1}, true});
+    State().Update();
+    State().Dispatch(
+        CPickModelAction{platform, CPickModelAction::EMode::Move, {}, grabbed - CbVector3f{10, 0, 0}, {0, 0, -1}});
+    bool hasLostItsLayer = false;
+    const auto runUntil = [&](const std::function<bool()>& condition) {
+      return Run([&] {
+        hasLostItsLayer |= pressed.LayerUUID != Platform().Layers[0].UUID;
+        return condition();
+      });
+    };
+    EXPECT_TRUE(runUntil([&] { return pushing.GetBoundingBox().GetCenter().x < 16.5f; }));
+    State().Dispatch(CPickModelAction{platform, CPickModelAction::EMode::Release});
+    EXPECT_TRUE(runUntil([&] { return Platform().Simulation.Status->sleeping; }));
+    EXPECT_FALSE(hasLostItsLayer) << contour.data();
+  }
+}
+
 TEST_F(RigidBodySimulator, StopsAtOnce) {
   SetMode(VNB::GUISettings::Tools::ModeOptions::Simulate);
   Run([&] { return GetDistance() > 6.1f; });
