@@ -62,6 +62,25 @@ void Nest(benchmark::State& state) {
   state.counters["placed"] = double(placed);
 }
 
+/// Orders that arrive one by one: the moulds that stand stay where they are. The argument asks for "from the centre".
+void NestPairByPair(benchmark::State& state) {
+  const SMoulds moulds(40, 1);
+  std::vector<SNestingPiece> standing;
+  for (auto _ : state) {
+    standing.clear();
+    for (size_t first = 0; first < moulds.meshes.size(); first += 2) {
+      std::vector<SNestingPiece> pair;
+      for (size_t i : {first, first + 1}) pair.push_back({&moulds.meshes[i], nullptr, moulds.poses[i]});
+      const auto places =
+          NestPieces(pair, standing, c_plate, {.minimumDistance = 0.5f, .fromCentre = state.range(0) != 0});
+      for (size_t i = 0; i < pair.size(); ++i)
+        if (places[i]) standing.push_back({pair[i].model, nullptr, pair[i].pose * *places[i]});
+    }
+  }
+  state.counters["pairs"] = double(moulds.meshes.size() / 2);
+  state.counters["placed"] = double(standing.size());
+}
+
 void OrientBySearch(benchmark::State& state) {
   const SMoulds moulds(40, 2);
   for (auto _ : state)
@@ -92,6 +111,7 @@ void WritePrintFile(benchmark::State& state) {
 }  // namespace
 
 BENCHMARK(Nest)->Arg(50)->Arg(74)->Arg(80)->Arg(120)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(NestPairByPair)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(OrientBySearch)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(Support)->Arg(2)->Arg(5)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(WritePrintFile)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -10,6 +10,9 @@
 // 4. A batch that finds no room is halved. A few pieces are first tried on a part of the plate, to leave the rest free.
 // 5. Contact projection on the exact surfaces removes the error of the fields (CNestingSettler).
 //
+// Up to ten pieces are first slid one by one against those that stand there. The search would take the first free
+// place, and orders that arrive pair by pair would leave gaps all over the plate.
+//
 // Shelf packing of the pieces' boxes is the fallback. It wins for long straight pieces.
 
 #include "builder/geometry/Nesting.h"
@@ -37,6 +40,8 @@ constexpr int64_t c_effortPerPiece = 100;  // comparisons of two pieces in one r
 constexpr float c_usualCount = 36;         // of pieces on a plate
 constexpr int c_roundsForPart = 12, c_roundsForAll = 150, c_roundsForPiece = 40;
 constexpr int c_roundsBetweenExchange = 3;
+constexpr size_t c_mostToSlide = 10;     // more pieces stand closer when they can push each other aside
+constexpr size_t c_placesToSettle = 4;   // of a sliding piece, the best first
 constexpr float c_searchMargin = 0.04f;  // mm; the search is not exact, and a jammed plate cannot be settled
 constexpr float c_wallMargin = 0.05f;    // mm; models at the very edge would be pushed by the collision simulation
 
@@ -127,6 +132,8 @@ class CNester {
   std::vector<CNestingLayout> makeLayouts(const SSolution&, const SArea&, uint32_t stage) const;
   std::optional<SSolution> settle(const SSolution&, const SArea&) const;
   SSolution placeInRows(std::vector<size_t> pieces, const SArea&) const;
+  SSolution slideIn(std::vector<size_t> pieces) const;
+  SSolution search(const std::vector<size_t>& pieces) const;
 
   const SBuildVolume volume_;
   const SNestingOptions options_;
@@ -152,9 +159,13 @@ CNester::CNester(std::span<const SNestingPiece> pieces, std::span<const SNesting
   });
   for (size_t i = 0; i < obstacles_; ++i) pieces_[i] = pieces_[findOriginal(i)];
 
-  float highest = 1;
-  for (size_t i = 0; i < obstacles_; ++i) highest = std::max(highest, pieces_[i]->GetHighest());
-  const CNestingShape::SSections sections{highest, std::max(1.0f, highest / 60)};
+  float lowest = 0, highest = 1;
+  for (size_t i = 0; i < obstacles_; ++i) {
+    lowest = std::min(lowest, pieces_[i]->GetLowest());
+    highest = std::max(highest, pieces_[i]->GetHighest());
+  }
+  const CNestingShape::SSections sections{
+      .lowest = lowest, .highest = highest, .detail = std::max(1.0f, (highest - lowest) / 60)};
   tbb::parallel_for_each(originals, [&](size_t i) {
     if (!pieces_[i]->IsEmpty()) pieces_[i]->MakeShape(sections, options_.minimumDistance + c_searchMargin);
   });
@@ -232,11 +243,13 @@ std::vector<SSolution> CNester::grow(const std::vector<size_t>& pieces, const SA
     const float count = float(queue.GetSolution().pieces.size() + queue.GetAdded().size());
     // Less for each piece on large plates: the operator would wait for minutes.
     const int64_t effort = c_effortPerPiece * int64_t(std::min(count, std::sqrt(c_usualCount * count)));
+    // On a plate this full no other piece would do better, so the search for this one goes on.
+    const bool isLastPiece = queue.GetAdded().size() == 1 && queue.GetArea() > c_usualDensity * area.free;
     std::vector<char> isDone(c_attempts);
     auto winner = isDone.end();
     for (int round = 0; winner == isDone.end(); ++round) {
       if (rounds-- <= 0 || !goOn()) return reached;
-      if (round == c_roundsForPiece && queue.Refuse()) break;
+      if (round == c_roundsForPiece && !isLastPiece && queue.Refuse()) break;
       tbb::parallel_for(size_t(0), layouts.size(), [&](size_t i) {
         if (round == 0)
           for (size_t piece : queue.GetAdded())
@@ -327,14 +340,41 @@ SSolution CNester::placeInRows(std::vector<size_t> pieces, const SArea& area) co
   return solution;
 }
 
-SSolution CNester::Run() const {
-  std::vector<size_t> pieces;
-  float needed = 0;
-  for (size_t i = 0; i < obstacles_; ++i) {
-    if (!doesFitAlone(*pieces_[i])) continue;
-    pieces.push_back(i);
-    needed += areas_[i];
+/// Slides one piece after the other against what stands there, the large ones first. Leaves out those that find no
+/// place.
+SSolution CNester::slideIn(std::vector<size_t> pieces) const {
+  std::ranges::stable_sort(pieces, std::greater(), [&](size_t piece) { return areas_[piece]; });
+  const SArea area = makeArea(1);
+  const auto goal = options_.fromCentre ? CNestingLayout::EGoal::Middle : CNestingLayout::EGoal::Start;
+  SSolution solution;
+  uint32_t stage = 0;
+  for (size_t piece : pieces) {
+    if (!goOn()) return {};
+    std::vector<CNestingLayout> layouts = makeLayouts(solution, area, stage++);
+    std::vector<std::vector<CNestingLayout::SFreePlace>> found(layouts.size());
+    tbb::parallel_for(size_t(0), layouts.size(), [&](size_t i) {
+      found[i] = layouts[i].FindFreePlaces({&pieces_[piece]->GetShape(), false, pieces_[piece]->MayTurn(), {}}, goal);
+    });
+    std::vector<CNestingLayout::SFreePlace> places;
+    for (const auto& some : found) places.insert(places.end(), some.begin(), some.end());
+    std::ranges::stable_sort(places, {}, &CNestingLayout::SFreePlace::cost);
+    for (const auto& candidate : std::span(places).first(std::min(places.size(), c_placesToSettle))) {
+      SSolution longer = solution;
+      longer.pieces.push_back(piece);
+      longer.places.push_back(candidate.place);
+      if (const auto settled = settle(longer, area)) {
+        solution = *settled;
+        break;
+      }
+    }
   }
+  return solution;
+}
+
+/// All pieces at once: they push each other aside until none overlaps.
+SSolution CNester::search(const std::vector<size_t>& pieces) const {
+  float needed = 0;
+  for (size_t piece : pieces) needed += areas_[piece];
   // Tries growing parts of the plate first, so that a few pieces stand together and leave the rest free.
   float step = 1.06f;
   for (float part = 0.05f; part < 1; part *= step) {
@@ -347,13 +387,25 @@ SSolution CNester::Run() const {
     step += 0.03f;
   }
   const SArea area = makeArea(1);
-  const SSolution rows = obstacles_ == pieces_.size() ? placeInRows(pieces, area) : SSolution();
+  const bool isPlateEmpty = std::ranges::all_of(std::span(pieces_).subspan(obstacles_), &CStandingPiece::IsEmpty);
+  const SSolution rows = isPlateEmpty ? placeInRows(pieces, area) : SSolution();
   if (rows.pieces.size() == pieces.size()) return rows;
   std::vector<SSolution> reached = grow(pieces, area, c_roundsForAll);
   if (isCancelled_) return {};
   for (; !reached.empty() && reached.back().pieces.size() > rows.pieces.size(); reached.pop_back())
     if (const auto settled = settle(reached.back(), area)) return *settled;
   return rows;
+}
+
+SSolution CNester::Run() const {
+  std::vector<size_t> pieces;
+  for (size_t i = 0; i < obstacles_; ++i)
+    if (doesFitAlone(*pieces_[i])) pieces.push_back(i);
+  const SSolution slid = pieces.size() <= c_mostToSlide ? slideIn(pieces) : SSolution();
+  if (slid.pieces.size() == pieces.size()) return slid;
+  const SSolution searched = search(pieces);
+  if (isCancelled_) return {};
+  return searched.pieces.size() > slid.pieces.size() ? searched : slid;
 }
 
 }  // namespace

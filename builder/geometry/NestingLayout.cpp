@@ -133,6 +133,64 @@ SNestingPlace CNestingLayout::computeStep(size_t piece, const SPush& push, float
   return {-float(scale * dx), -float(scale * dy), -float(scale * turn)};
 }
 
+/// Pushes one piece out of the others. Nothing when it still overlaps after that many steps.
+std::optional<SNestingPlace> CNestingLayout::pushFree(size_t piece, SNestingPlace place, int steps) {
+  for (;; --steps) {
+    const SPush push = computePush(piece, place);
+    if (push.deepest < c_tolerance) return place;
+    if (steps == 0) return std::nullopt;
+    place = Advance(place, computeStep(piece, push, c_overshoot));
+  }
+}
+
+CNestingLayout::SCost CNestingLayout::getCost(const SNestingPlace& place, EGoal goal) const {
+  constexpr float c_towardsCorner = 0.05f;  // a slight pull to the side keeps the first pieces together
+  if (goal == EGoal::Start) return {place.x + c_towardsCorner * place.y, {1, c_towardsCorner}};
+  // Ways across the plate cost less than ways along it. So the pieces reach the near walls early and fit in there,
+  // instead of leaving strips that are too narrow for any.
+  const CbVector2f size = max_ - min_, weight = size / std::max(size.x, size.y);
+  const CbVector2f way = (CbVector2f{place.x, place.y} - (min_ + max_) / 2) * weight;
+  return {way.Length(), way * weight};
+}
+
+/// Moves a free piece towards the goal, but `aside` radians off the straight way. It glides along what it meets and
+/// turns to fit; the steps shrink as it gets stuck.
+SNestingPlace CNestingLayout::slide(size_t piece, SNestingPlace place, EGoal goal, float aside) {
+  constexpr float c_shortestStep = 0.05f;  // mm
+  constexpr float c_leastGain = 0.1f;      // of a step's length
+  constexpr int c_freeingSteps = 6;
+  for (float length = pieces_[piece].shape->GetRadius() / 3; length >= c_shortestStep;) {
+    const SCost cost = getCost(place, goal);
+    const CbVector2f step = GetRotated(-cost.slope.GetNormalized(), std::cos(aside), std::sin(aside)) * length;
+    const auto next = pushFree(piece, Advance(place, {step.x, step.y}), c_freeingSteps);
+    const float gain = next ? cost.value - getCost(*next, goal).value : 0;
+    if (gain > 0) place = *next;
+    if (!(gain > c_leastGain * length)) length /= 2;
+  }
+  return place;
+}
+
+std::vector<CNestingLayout::SFreePlace> CNestingLayout::FindFreePlaces(const SPiece& added, EGoal goal) {
+  constexpr int c_starts = 20, c_freeingSteps = 10;
+  constexpr float c_mostAside = 1.2f;  // radians
+  const size_t piece = pieces_.size();
+  pieces_.push_back(added);
+  std::vector<SFreePlace> found;
+  for (int k = 0; k < c_starts; ++k) {
+    const CbVector2f gap = pickGap(*added.shape);
+    detail_ = CNestingShape::EDetail::Coarse;
+    auto place = pushFree(piece, {gap.x, gap.y, added.mayTurn ? pickAngle() : added.place.angle}, c_freeingSteps);
+    if (!place) continue;
+    place = slide(piece, *place, goal, (2 * random() - 1) * c_mostAside);
+    detail_ = CNestingShape::EDetail::Fine;
+    place = pushFree(piece, *place, 2 * c_freeingSteps);
+    if (place) found.push_back({*place, getCost(*place, goal).value});
+  }
+  pieces_.pop_back();
+  beginDescent(CNestingShape::EDetail::Coarse);
+  return found;
+}
+
 void CNestingLayout::move(size_t piece, const SPush& push) {
   const SNestingPlace step = computeStep(piece, push, c_overshoot);
   SNestingPlace& speed = speed_[piece];
@@ -160,8 +218,9 @@ float CNestingLayout::pickAngle() {
 }
 
 /// Of a few random places, the one that is farthest from all pieces and walls.
-CbVector2f CNestingLayout::pickGap(float margin) {
+CbVector2f CNestingLayout::pickGap(const CNestingShape& shape) {
   constexpr int c_attempts = 10;
+  const float margin = std::min({shape.GetRadius() * 0.8f, (max_.x - min_.x) / 2, (max_.y - min_.y) / 2});
   CbVector2f best;
   float widest = -c_infinite;
   for (int k = 0; k < c_attempts; ++k) {
@@ -180,11 +239,10 @@ CbVector2f CNestingLayout::pickGap(float margin) {
 SNestingPlace CNestingLayout::findLeastOverlap(size_t piece, float awayFrom) {
   const SPiece& moved = pieces_[piece];
   const SNestingPlace old = moved.place;
-  const float margin = std::min({moved.shape->GetRadius() * 0.8f, (max_.x - min_.x) / 2, (max_.y - min_.y) / 2});
   SNestingPlace best = old;
   float least = c_infinite;
   for (int k = 0; k < c_jumpAttempts; ++k) {
-    const CbVector2f gap = pickGap(margin);
+    const CbVector2f gap = pickGap(*moved.shape);
     SNestingPlace place{gap.x, gap.y};
     place.angle = moved.mayTurn ? pickAngle() : old.angle;
     if (std::hypot(place.x - old.x, place.y - old.y) < awayFrom) continue;

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <limits>
+#include <optional>
 #include <random>
 #include <vector>
 
@@ -36,6 +37,16 @@ class CNestingLayout {
   /// Searches for about that many comparisons of two pieces. True when nothing overlaps any more.
   bool Separate(int64_t effort);
 
+  /// Where the pieces gather: at the plate's left edge, or around its middle.
+  enum class EGoal { Start, Middle };
+  struct SFreePlace {
+    SNestingPlace place;
+    float cost;  // mm; the lower, the nearer to the goal
+  };
+  /// Slides a further piece from several starts towards the goal, until walls and pieces stop it. Returns the places
+  /// where it overlaps nothing. The layout's own pieces do not give way, and the piece is not added.
+  std::vector<SFreePlace> FindFreePlaces(const SPiece&, EGoal);
+
   /// The energy of the best local minimum so far; infinite until the first one.
   float GetBestEnergy() const { return best_.energy; }
   /// The next shake starts from the other one's best layout.
@@ -51,6 +62,14 @@ class CNestingLayout {
   };
   SPush computePush(size_t piece, const SNestingPlace&);
   SNestingPlace computeStep(size_t piece, const SPush&, float factor) const;
+  std::optional<SNestingPlace> pushFree(size_t piece, SNestingPlace, int steps);
+  /// How far a place is from the goal, with the direction in which that grows fastest.
+  struct SCost {
+    float value;
+    CbVector2f slope;
+  };
+  SCost getCost(const SNestingPlace&, EGoal) const;
+  SNestingPlace slide(size_t piece, SNestingPlace, EGoal, float aside);
   void move(size_t piece, const SPush&);
   void wake(size_t piece);
   void beginDescent(CNestingShape::EDetail);
@@ -59,7 +78,7 @@ class CNestingLayout {
   void turnToFit(size_t piece);
   SNestingPlace findLeastOverlap(size_t piece, float awayFrom);
   size_t pickPartner(size_t piece, std::span<const size_t> movable);
-  CbVector2f pickGap(float margin);
+  CbVector2f pickGap(const CNestingShape&);
   float pickAngle();
   float random();  // 0 to 1
 

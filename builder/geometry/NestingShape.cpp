@@ -36,7 +36,7 @@ std::vector<CNestingShape::SPoint> PickFlatPoints(std::span<const CbVector3f> po
   for (const auto& [a, b, c] : triangles) {
     const CbVector3f normal = Cross(positions[b] - positions[a], positions[c] - positions[a]);
     const CbVector3f& p = positions[a];
-    if (std::abs(normal.z) < c_flat * normal.Length() || p.z < c_ground) continue;
+    if (std::abs(normal.z) < c_flat * normal.Length() || p.z < sections.lowest + c_ground) continue;
     const int section = sections.GetNearest(p.z);
     found.push_back({{int(std::floor(p.x / c_spacing)), int(std::floor(p.y / c_spacing)), section, normal.z > 0},
                      {p.x, p.y, std::hypot(p.x, p.y), section}});
@@ -187,11 +187,11 @@ class CDistanceTransform {
 // Close together near the ground, where labels and the feet of pillars are; further apart above.
 float CNestingShape::SSections::GetHeight(int section) const {
   const float n = float(section);
-  return detail * (n < 4 ? n + 0.5f : 0.75f * n + 1.25f);
+  return lowest + detail * (n < 4 ? n + 0.5f : 0.75f * n + 1.25f);
 }
 
 int CNestingShape::SSections::GetIndexAbove(float height) const {
-  const float h = height / detail;
+  const float h = (height - lowest) / detail;
   return std::max(0, int(std::ceil(h <= 3.5f ? h - 0.5f : (h - 1.25f) / 0.75f)));
 }
 

@@ -25,6 +25,7 @@ class CNestingShape {
  public:
   /// Heights of the sections, the same for all pieces that are to be compared.
   struct SSections {
+    float lowest;      // the ground, or the deepest point of the pieces that are sunk into it
     float highest;     // of all pieces
     float detail = 1;  // larger is coarser
     int GetCount() const { return GetIndexAbove(highest) + 1; }

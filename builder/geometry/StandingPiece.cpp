@@ -26,6 +26,7 @@ CStandingPiece::CStandingPiece(const SNestingPiece& source, bool isFixed)
     positions.reserve(mesh->GetVertexCount());
     for (const CbVector3f& p : mesh->GetPositions()) {
       positions.push_back(source.pose.TransformPoint(p));
+      lowest_ = std::min(lowest_, positions.back().z);
       highest_ = std::max(highest_, positions.back().z);
     }
     const std::vector<CbVector2f> outline = ComputeOutline(positions);

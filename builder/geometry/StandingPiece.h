@@ -22,6 +22,7 @@ class CStandingPiece {
   bool IsEmpty() const { return triangles_.empty() && !surface_; }
   bool IsFixed() const { return isFixed_; }
   bool MayTurn() const { return mayTurn_; }
+  float GetLowest() const { return lowest_; }  // below 0 when it is sunk into the ground, else 0
   float GetHighest() const { return highest_; }
   const CNestingShape& GetShape() const { return *shape_; }
   /// Both as seen from the middle of the shape. The outline holds the corners of the convex hull seen from above.
@@ -37,7 +38,7 @@ class CStandingPiece {
   CSurfaceTree getRealSurface(std::span<const CSurfaceTree::Pair>, size_t side) const;
 
   bool isFixed_, mayTurn_;
-  float highest_ = 0;
+  float lowest_ = 0, highest_ = 0;
   std::vector<CbVector3f> positions_;  // both until the shape is made
   std::vector<CTriangulation::Triangle> triangles_;
   std::vector<CbVector2f> outline_;

@@ -92,6 +92,34 @@ TEST(Nesting, FewPiecesLeaveRoomForOthers) {
   EXPECT_NEAR(middle.GetCenter().x, 60, 8);
 }
 
+TEST(Nesting, FillsThePlatePairByPair) {
+  const CTriangulation large = MakeEgg(16, 12, 6), small = MakeEgg(13, 10, 6);
+  const SBuildVolume volume{EContour::Rectangle, 75, 45, 30};
+  for (bool fromCentre : {false, true}) {
+    std::vector<SNestingPiece> standing;
+    for (size_t added = 0; standing.size() == added; added += 2) {
+      const std::vector<SNestingPiece> pair(2, {added % 4 ? &small : &large, nullptr, {}});
+      for (const auto& place : NestPieces(pair, standing, volume, {.fromCentre = fromCentre}))
+        if (place) standing.push_back({pair[0].model, nullptr, *place});
+    }
+    EXPECT_GE(standing.size(), fromCentre ? 15u : 17u) << "in the first free places there is room for 12 and 14";
+    const std::vector<std::optional<CbMatrix4Rf>> unmoved(standing.size(), CbMatrix4Rf());
+    ExpectApartAndInside(Stand(standing, unmoved), 0.5f, volume);
+  }
+}
+
+TEST(Nesting, SeesWhatIsSunkIntoTheGround) {
+  // Above the ground there are only the thin stems.
+  CTriangulation sunk = TestMeshes::MakeBox({-8, -8, -9}, {8, 8, -3});
+  Append(sunk, TestMeshes::MakeBox({-1, -1, -4}, {1, 1, 5}));
+  const std::vector<SNestingPiece> pieces(6, {&sunk, nullptr, {}});
+  const auto places = NestPieces(pieces, {}, {EContour::Ellipse, 90, 70, 30}, {});
+  EXPECT_EQ(CountPlaced(places), pieces.size());
+  auto standing = Stand(pieces, places);
+  for (SStanding& piece : standing) Transform(piece.mesh, Lift(9));
+  ExpectApartAndInside(standing, 0.5f, {EContour::Ellipse, 90, 70, 30});
+}
+
 TEST(Nesting, PiecesOverhangLowerOnes) {
   // Hats of 16 x 16 mm above cubes of 12 x 12 mm: side by side they would need 28 mm.
   const CTriangulation mushroom = MakeMushroom(8, 10), cube = TestMeshes::MakeBox({-6, -6, 0}, {6, 6, 6});
@@ -156,11 +184,13 @@ TEST(Nesting, TurnsOnlyWhatMayTurn) {
 
 TEST(Nesting, IsTheSameForAnyNumberOfThreads) {
   const CTriangulation egg = MakeEgg(16, 12, 14);
-  const std::vector<SNestingPiece> pieces(9, {&egg, nullptr, {}});
   const SBuildVolume volume{EContour::Rectangle, 50, 40, 40};
-  const auto all = NestPieces(pieces, {}, volume, {});
-  const tbb::global_control one(tbb::global_control::max_allowed_parallelism, 1);
-  EXPECT_EQ(NestPieces(pieces, {}, volume, {}), all);
+  for (size_t count : {4, 9}) {  // four slide into their places, nine need the search
+    const std::vector<SNestingPiece> pieces(count, {&egg, nullptr, {}});
+    const auto all = NestPieces(pieces, {}, volume, {});
+    const tbb::global_control one(tbb::global_control::max_allowed_parallelism, 1);
+    EXPECT_EQ(NestPieces(pieces, {}, volume, {}), all);
+  }
 }
 
 TEST(Nesting, ArrangesInRowsBesideThePlatform) {
