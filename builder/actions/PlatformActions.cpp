@@ -101,11 +101,10 @@ void CChangePrinterAction::Execute(CVNBState& state) const {
   CPlatform* p = state.FindPlatform(platform);
   const CPrinter* source = std::as_const(state.Preferences).FindPrinter(printer);
   if (!p || !source) return;
-  const std::set<QUuid> unlayered = p->TemporaryLayer.ModelUUIDs;
-  p->SetPrinter(*source);
-  CPlatformComputer computer(*p);
-  computer.RefitLayers();
-  computer.AssignModelsToLayers(unlayered);
+  Operator().RunBusy("Change printer", [&](CProgress&) {
+    CPlatformComputer(*p).ChangePrinter(*source);
+    p->BringUpToDate();
+  });
   // The presets of the waiting models, and what is too large, depend on the printer.
   if (state.ActivePlatformUUID == platform) state.RefreshAvailableModels(false);
   if (CBuildTask* task = state.BuildFactory.FindBuildTaskOfPlatform(platform)) {

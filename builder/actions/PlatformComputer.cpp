@@ -99,6 +99,11 @@ bool IsInside(const SBuildVolume& volume, const CModel& model, float lift) {
   });
 }
 
+bool ReachesOverArea(const SBuildVolume& volume, const CModel& model) {
+  const KvBoundingBox3D box = model.GetBoundingBox();
+  return box.Intersects(KvBoundingBox3D{{0, 0, box.GetMin().z}, {volume.width, volume.depth, box.GetMax().z}});
+}
+
 /// Whether they have the same shape on any layer, supports and label included.
 bool AreClones(const CModel& a, const CModel& b) {
   const auto hashShape = [](const CModel& model) {
@@ -172,6 +177,24 @@ void CPlatformComputer::RefitLayers() {
     std::erase_if(models, [&](const QUuid& id) { return layer.ModelUUIDs->contains(id); });
     ArrangeModelsNextToPlatform(models);
   }
+}
+
+void CPlatformComputer::ChangePrinter(const CPrinter& printer) {
+  const SBuildVolume before = platform_.Printer.GetBuildVolume(), volume = printer.GetBuildVolume();
+  const std::set<QUuid> unlayered = platform_.TemporaryLayer.ModelUUIDs;
+  platform_.SetPrinter(printer);
+  RefitLayers();
+  AssignModelsToLayers(unlayered);
+
+  std::set<QUuid> inTheWay, unsupported;
+  for (const CModel* model : FindModels(platform_, unlayered)) {
+    const bool isUnlayered = model->LayerUUID == platform_.TemporaryLayer.UUID;
+    if (isUnlayered && ReachesOverArea(volume, *model)) inTheWay.insert(model->UUID);
+    if (IsTooLong(before, *model) && !IsTooLong(volume, *model) && model->Supports->empty())
+      unsupported.insert(model->UUID);
+  }
+  ArrangeModelsNextToPlatform(inTheWay);
+  PlaceSupports(unsupported);
 }
 
 void CPlatformComputer::OrientModels(const std::set<QUuid>& ids) {

@@ -8,6 +8,7 @@
 
 class CLayer;
 class CPlatform;
+class CPrinter;
 class KvTransformation;
 
 /// Orients, supports and places the models of one platform, and changes it accordingly.
@@ -22,6 +23,9 @@ class CPlatformComputer {
   /// After the layers or the printer have changed: sets the heights anew, and arranges the models that no longer fit
   /// into the printer next to the platform.
   void RefitLayers();
+  /// Gives the platform another printer, and refits the layers. Of the models on no layer, those that are now inside
+  /// the build volume join the working layer, and those that reach into it move out of its way.
+  void ChangePrinter(const CPrinter&);
   void OrientModels(const std::set<QUuid>& models);
   void PlaceSupports(const std::set<QUuid>& models);
 

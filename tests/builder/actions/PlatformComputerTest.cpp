@@ -75,6 +75,26 @@ TEST_F(PlatformComputer, SupportsNothingThatCannotStandThere) {
   EXPECT_TRUE(model.Supports->empty());
 }
 
+TEST_F(PlatformComputer, ALargerPrinterTakesModelsInOrMovesThemAside) {
+  const CModel &inside = Add("1L", {70, 10, 7}), &across = Add("2L", {100, 10, 7}), &beyond = Add("3L", {130, 70, 7});
+  const CModel& bar = test.AddModel("4L", TestMeshes::MakeBox({-40, -4, -3}, {40, 4, 3}), {105, 30, 7});
+  computer.PlaceSupports(GetAll());
+  ASSERT_TRUE(bar.Supports->empty());
+  platform.FindModel(inside.UUID)->Supports.Modify().clear();  // the operator wants none
+
+  CPrinter larger;
+  larger = platform.Printer;
+  larger.Properties.Modify().Set(VNB::PrinterProperties::BuildVolume::Width, 100);
+  computer.ChangePrinter(larger);
+  EXPECT_EQ(layer.ModelUUIDs.Get(), std::set<QUuid>{inside.UUID});
+  EXPECT_TRUE(inside.Supports->empty());
+  EXPECT_GT(across.GetBoundingBox().GetMin().x, 100);
+  EXPECT_GT(bar.GetBoundingBox().GetMin().x, 100);
+  EXPECT_FALSE(bar.GetBoundingBox().Intersects(across.GetBoundingBox()));
+  EXPECT_FLOAT_EQ(beyond.GetBoundingBox().GetCenter().x, 130);
+  EXPECT_FALSE(bar.Supports->empty());
+}
+
 TEST_F(PlatformComputer, ModelsOfOtherLayersStayThere) {
   CModel& model = Add("1L", {20, 20, 7});
   platform.SetWorkingLayer(platform.AddLayer(1).UUID);
@@ -118,6 +138,14 @@ TEST_F(PlatformComputer, NestsOntoTheLayerAroundWhatIsThere) {
 
   computer.NestModelsOntoPlatform(added, true);
   EXPECT_EQ(platform.Models.size(), layer.ModelUUIDs->size());
+}
+
+TEST_F(PlatformComputer, NestsBarsInRows) {
+  platform.Printer.Properties.Modify().Set(VNB::PrinterProperties::BuildVolume::Width, 119);
+  platform.Printer.Properties.Modify().Set(VNB::PrinterProperties::BuildVolume::Depth, 67);
+  for (int i = 0; i < 30; ++i) test.AddModel("1L", TestMeshes::MakeBox({-19, -3, 0}, {19, 3, 4}), {-50, 0, 0});
+  computer.NestModelsOntoPlatform(GetAll(), false);
+  EXPECT_EQ(layer.ModelUUIDs->size(), 30u);
 }
 
 TEST_F(PlatformComputer, RotationReachesTheSupports) {
