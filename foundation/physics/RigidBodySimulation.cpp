@@ -23,6 +23,10 @@ constexpr float c_restTime = 0.2f;         // seconds below that speed until the
 constexpr float c_longestUnrest = 10;      // seconds until it gives up
 constexpr float c_fastestPull = 300;       // millimetres a second: faster bodies would jump through others
 constexpr float c_springRate = 10;         // a second, at strength 1
+// Without momentum a push has to pass through a whole row of bodies within one step, and so has the relief after it.
+constexpr int c_solverIterations = 100;
+constexpr float c_recovery = 0.5f;       // share of an overlap that one step takes away
+constexpr float c_pickedMassFactor = 4;  // or a crowd would hold the picked body far behind the mouse
 
 /// Draws something towards a target, as fast as is possible without swinging beyond it.
 struct SSpring {
@@ -59,6 +63,12 @@ class KvRigidBody {
   bool IsMovable() const { return properties.inverseMass > 0 || principalInverseInertia.length2() > 0; }
   btMatrix3x3 GetBasis() const { return ToBullet(state.orientation) * principalAxes; }
   CbVector3f GetPoint(const CbVector3f& relative) const { return state.position + state.orientation.Rotate(relative); }
+  void ScaleMass(float factor) {
+    if (properties.inverseMass <= 0) return;
+    body->setMassProps(factor / properties.inverseMass, {0, 0, 0});
+    body->setInvInertiaDiagLocal(principalInverseInertia / factor);
+    body->updateInertiaTensor();
+  }
 
   const void* owner;  // null after its removal
   KvRigidBodyGeometry geometry;
@@ -113,6 +123,10 @@ struct KvRigidBodySimulation::SWorld {
   SWorld() {
     btGImpactCollisionAlgorithm::registerAlgorithm(&dispatcher);
     world.setGravity({0, 0, 0});
+    btContactSolverInfo& solving = world.getSolverInfo();
+    solving.m_numIterations = c_solverIterations;
+    solving.m_erp2 = c_recovery;
+    solving.m_splitImpulse = false;  // it hardly turns bodies, so that wedged ones would take seconds to come free
   }
 
   struct SJoint {
@@ -288,8 +302,10 @@ void KvRigidBodySimulation::SWorld::applySprings(KvRigidBody& body, float second
 // Gives the picked body the speed that brings its point onto the line.
 void KvRigidBodySimulation::SWorld::pull(float seconds) {
   for (const Body& other : bodies) {
+    if (!other->body) continue;
     const bool isTurning = other != picked || !isTranslationOnly;
-    if (other->body) other->body->setAngularFactor(isTurning ? 1.0f : 0.0f);
+    other->body->setAngularFactor(isTurning ? 1.0f : 0.0f);
+    other->ScaleMass(other == picked ? c_pickedMassFactor : 1);
   }
   if (!picked || !picked->body || !picked->IsMovable()) return;
   btRigidBody& body = *picked->body;

@@ -153,10 +153,22 @@ TEST_F(CoarseSimulation, GivesUpWhereThereIsNoRoom) {
     Add({0, side, 0}, false);
     Add({0, 0, side}, false);
   }
+  for (int corner = 0; corner < 8; ++corner)  // or they would squeeze out between the six
+    Add(CbVector3f{corner & 1 ? 6.0f : -6.0f, corner & 2 ? 6.0f : -6.0f, corner & 4 ? 6.0f : -6.0f}, false);
   Add({0.5f, 0.2f, 0});
   Add({-0.5f, 0, 0.1f});
+  Run();
+  EXPECT_TRUE(simulation.IsSleeping() && simulation.IsAnyObjectColliding());
+}
+
+TEST_F(CoarseSimulation, GivesUpWhenNothingComesToRest) {
+  const Body body = Add({0, 0, 0});
+  simulation.SetPickedBody(body, {});
+  simulation.SetPick({10000, 0, 0}, {0, 0, 1}, true);
   EXPECT_NEAR(Run(), 10, 0.1f);
-  EXPECT_TRUE(simulation.IsSleeping() && simulation.IsTimeout() && simulation.IsAnyObjectColliding());
+  simulation.Shift(body, {0, 1, 0});
+  EXPECT_NEAR(simulation.GetState(body).position.y, 1, 1e-3f);
+  EXPECT_TRUE(simulation.IsSleeping() && simulation.IsTimeout());
   simulation.WakeUp();
   EXPECT_FALSE(simulation.IsSleeping() || simulation.IsTimeout());
 }
