@@ -10,6 +10,7 @@ CComboBoxCtrl::CComboBoxCtrl(const Settings& settings) : isSorted_(settings.Sort
   setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
   setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
   setMinimumContentsLength(6);
+  setFocusPolicy(Qt::StrongFocus);  // not by the wheel
   SetItems(settings.Items);
   SetReadOnly(settings.ReadOnly);
   connect(this, &QComboBox::activated, this, [this] {
@@ -55,9 +56,10 @@ void CComboBoxCtrl::ResetContent() {
   SetItems({});
 }
 
-void CComboBoxCtrl::wheelEvent(QWheelEvent* event) {
-  // Whoever scrolls past the box does not mean to change it.
-  hasFocus() ? QComboBox::wheelEvent(event) : event->ignore();
+void CComboBoxCtrl::keyPressEvent(QKeyEvent* event) {
+  const int key = event->key();
+  if (key != Qt::Key_Down && key != Qt::Key_Space && key != Qt::Key_F4) return event->ignore();
+  showPopup();
 }
 
 void FitListToEntries(QComboBox& box) {

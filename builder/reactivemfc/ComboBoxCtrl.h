@@ -10,6 +10,9 @@ namespace ReactiveMFC {
 
 /// Chooses one of several texts. A value that is not among them is shown greyed and keeps standing there when the texts
 /// are replaced.
+///
+/// A choice may rebuild a whole platform, so only one that is confirmed in the open list counts. Down, Space and F4
+/// open it; other keys and the wheel leave a closed box alone.
 class CComboBoxCtrl : public TStateControl<QComboBox> {
  public:
   struct Settings {
@@ -51,7 +54,8 @@ class CComboBoxCtrl : public TStateControl<QComboBox> {
 
  protected:
   QPalette::ColorRole getBackgroundRole() const override { return QPalette::Button; }
-  void wheelEvent(QWheelEvent*) override;
+  void keyPressEvent(QKeyEvent*) override;
+  void wheelEvent(QWheelEvent* event) override { event->ignore(); }
 
  private:
   int getItemIndex() const;

@@ -1,5 +1,6 @@
 #include "builder/reactivemfc/PropletGridEditor.h"
 
+#include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
@@ -242,7 +243,11 @@ bool CPropletGridEditor::onKey(QKeyEvent& event, const QObject& receiver) {
       return finishAndPassOn(event);
   }
   isPassive_ = false;
-  return false;
+  if (text_ || event.text().isEmpty() || !event.text().front().isLetterOrNumber()) return false;
+  // A closed list would take the entry with this letter at once.
+  list_->showPopup();
+  list_->view()->keyboardSearch(event.text());
+  return true;
 }
 
 /// The key is meant for the grid, which has the focus again afterwards.

@@ -4,6 +4,7 @@
 #include "builder/reactivemfc/ComboBoxCtrl.h"
 #include "builder/reactivemfc/EditCtrl.h"
 #include "builder/state/Preferences.h"
+#include "tests/support/Grids.h"
 #include "tests/support/TestOperator.h"
 #include "tests/support/WidgetApplication.h"
 
@@ -34,12 +35,7 @@ class NewPlatformTest : public WidgetTest {
   ~NewPlatformTest() override { SetOperator(nullptr); }
 
   void Choose(CComboBoxCtrl* list, const QString& text) {
-    while (list->currentText() != text && list->currentIndex() < list->count() - 1) {
-      QSignalBlocker quiet(list);  // on the way there
-      list->setCurrentIndex(list->findText(text) - 1);
-      quiet.unblock();
-      QTest::keyClick(list, Qt::Key_Down);
-    }
+    TestGrids::Pick(*list, text);
     sheet_->UpdateNow();
   }
 

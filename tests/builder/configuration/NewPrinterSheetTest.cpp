@@ -5,6 +5,7 @@
 #include "builder/reactivemfc/ComboBoxCtrl.h"
 #include "builder/reactivemfc/ListCtrl.h"
 #include "builder/state/VNBStateManager.h"
+#include "tests/support/Grids.h"
 #include "tests/support/WidgetApplication.h"
 
 using namespace ReactiveMFC;
@@ -59,14 +60,14 @@ TEST_F(NewPrinterTest, ModelPresetsStayWhenTheTemplateChanges) {
   const size_t standardCount = printer.ModelPresets.size();
   EXPECT_TRUE(printer.FindModelPreset("Casts"));
 
-  QTest::keyClick(source, Qt::Key_Down);
+  TestGrids::Pick(*source, source->itemText(1));
   QTest::keyClick(list, Qt::Key_Home);
   sheet.UpdateNow();
   EXPECT_EQ(printer.Name, "Zeta One");
   EXPECT_TRUE(printer.FindModelPreset("My Preset"));
   EXPECT_FALSE(printer.FindModelPreset("Casts"));
 
-  QTest::keyClick(source, Qt::Key_Up);
+  TestGrids::Pick(*source, source->itemText(0));
   QTest::keyClick(list, Qt::Key_Down);
   sheet.UpdateNow();
   EXPECT_EQ(printer.Name, "Zeta Two");

@@ -20,6 +20,7 @@
 #include "builder/reactivemfc/MultiLineEditCtrl.h"
 #include "builder/reactivemfc/RadioButtonCtrl.h"
 #include "builder/reactivemfc/VisualManager.h"
+#include "tests/support/Grids.h"
 #include "tests/support/WidgetApplication.h"
 
 using namespace ReactiveMFC;
@@ -164,7 +165,7 @@ TEST_F(ControlsTest, TheCaretStaysWhereTheOperatorHasIt) {
 TEST_F(ControlsTest, ChoicesReturnToWhatTheStateHolds) {
   auto& printer =
       Add(new CComboBoxCtrl({.Items = {"Cara", "Asiga"}}), &CThing::Printer, [](CThing&, const QString&) {});
-  QTest::keyClick(&printer, Qt::Key_A);
+  TestGrids::Pick(printer, "Asiga");
   ASSERT_EQ(printer.currentText(), "Asiga");
   thing.Update();
   EXPECT_EQ(printer.currentText(), "Cara");
@@ -173,11 +174,38 @@ TEST_F(ControlsTest, ChoicesReturnToWhatTheStateHolds) {
   EXPECT_EQ(view.currentText(), "Default") << "the second of the items as given, wherever it is shown";
 }
 
+TEST_F(ControlsTest, OnlyAChoiceThatIsConfirmedInTheOpenListCounts) {
+  auto& printer = Add(new CComboBoxCtrl({.Items = {"Asiga", "Cara", "Rapid"}}), &CThing::Printer);
+  const auto getPrinter = [&] {
+    QApplication::processEvents();
+    thing.Update();
+    return thing->Printer.Get();
+  };
+  ShowActive(window);
+  printer.setFocus();
+  QWheelEvent notch({}, {}, {}, {0, QWheelEvent::DefaultDeltasPerStep}, {}, {}, Qt::NoScrollPhase, false);
+  QApplication::sendEvent(&printer, &notch);
+  EXPECT_EQ(getPrinter(), "Cara");
+  for (const Qt::Key key : {Qt::Key_Up, Qt::Key_Left, Qt::Key_Right, Qt::Key_Home, Qt::Key_End, Qt::Key_PageUp,
+                            Qt::Key_PageDown, Qt::Key_A}) {
+    QTest::keyClick(&printer, key);
+    EXPECT_EQ(getPrinter(), "Cara") << key;
+  }
+  for (const auto& [lastKey, chosen] : {std::pair{Qt::Key_Escape, "Cara"}, {Qt::Key_Return, "Rapid"}}) {
+    QTest::keyClick(&printer, Qt::Key_Down);
+    ASSERT_TRUE(printer.view()->isVisible());
+    QTest::keyClick(printer.view(), Qt::Key_Down);
+    EXPECT_EQ(getPrinter(), "Cara");
+    QTest::keyClick(printer.view(), lastKey);
+    EXPECT_EQ(getPrinter(), chosen);
+  }
+}
+
 TEST_F(ControlsTest, AChoiceWithAnErrorStaysUntilTheStateHoldsAnother) {
   const auto refuse = [](CThing& t, const QString&) { t.SetName({}); };
   auto& printer =
       Add(new CComboBoxCtrl({.Items = {"Asiga", "Cara", "Rapid"}}), &CThing::Printer, refuse, &CThing::NameValidation);
-  QTest::keyClick(&printer, Qt::Key_A);
+  TestGrids::Pick(printer, "Asiga");
   thing.Update();
   EXPECT_EQ(printer.currentText(), "Asiga") << "what the error is about";
   thing.Modify([](CThing& t) { t.Printer = "Rapid"; });
