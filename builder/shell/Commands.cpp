@@ -7,6 +7,7 @@
 #include "builder/reactivemfc/Icons.h"
 #include "builder/reactivemfc/StateControl.h"
 #include "builder/shell/CommandHolder.h"
+#include "builder/state/VNBStateManager.h"
 #include "foundation/base/Text.h"
 
 using namespace ReactiveMFC;
@@ -206,7 +207,12 @@ QString GetIconName(ECommand command) {
   return found ? found->Icon : "";
 }
 
-CCommands::CCommands() {
+void TakeOverTypedText(QWidget& window) {
+  ReportEdits(window);
+  State().Update();
+}
+
+CCommands::CCommands(std::function<void()> prepare) : prepare_(std::move(prepare)) {
   for (const SCommand& command : c_commands) {
     const QString text = command.Text;
     auto* const action = new QAction(GetIcon(command.Icon), text, this);
@@ -229,7 +235,13 @@ CCommands::~CCommands() = default;
 void CCommands::Add(ECommand command, std::function<void()> run, std::function<SCommandStatus()> getStatus) {
   QAction& action = (*this)[command];
   action.setEnabled(true);
-  connect(&action, &QAction::triggered, this, [run = std::move(run)] { RunGuarded(run); });
+  connect(&action, &QAction::triggered, this, [this, &action, run = std::move(run)] {
+    RunGuarded([&] {
+      prepare_();
+      Update();
+      if (action.isEnabled()) run();
+    });
+  });
   if (getStatus) status_[command] = std::move(getStatus);
 }
 

@@ -123,11 +123,16 @@ struct SCommandStatus {
   const char* Reason = nullptr;  // why it cannot be given; the status bar says this instead of what it does
 };
 
+/// Takes the text of an open editor in the window into the state. Whatever saves, closes or asks about changes does it
+/// first: a key or the window manager leaves the focus in the editor, which would go on holding its text back.
+void TakeOverTypedText(QWidget& window);
+
 /// The commands as menus, tool bars and keys use them. Their texts, pictures and keys stand in one table; what they do
 /// is added by those who do it. A command that nobody does is greyed out.
 class CCommands : public QObject {
  public:
-  CCommands();
+  /// `prepare` runs before every command, which is dropped if it can no longer be given then.
+  explicit CCommands(std::function<void()> prepare);
   ~CCommands() override;
 
   QAction& operator[](ECommand command) { return *actions_.at(command); }
@@ -158,6 +163,7 @@ class CCommands : public QObject {
   void AddLocalKeys(QWidget& window, const CCommandList& commands);
 
  private:
+  const std::function<void()> prepare_;
   std::map<ECommand, QAction*> actions_;
   std::map<ECommand, std::function<SCommandStatus()>> status_;
   std::vector<std::unique_ptr<CCommandHolder>> holders_;

@@ -278,7 +278,11 @@ void CMainFrame::followDocuments() {
   });
   connect(documents_, &QTabWidget::currentChanged, this, [this] { onTabChanged(); });
   connect(documents_, &QTabWidget::tabCloseRequested, this, [this](int index) {
-    RunGuarded([&] { CloseDocument(static_cast<CChildView*>(documents_->widget(index))->GetDocument()); });
+    const QPointer view = static_cast<CChildView*>(documents_->widget(index));
+    RunGuarded([&] {
+      TakeOverTypedText(*this);
+      if (view) CloseDocument(view->GetDocument());
+    });
   });
 }
 
@@ -322,7 +326,9 @@ void CMainFrame::listRecentFiles(QMenu& menu, QAction* placeholder) {
 void CMainFrame::closeEvent(QCloseEvent* event) {
   event->ignore();
   RunGuarded([&] {
-    if (IsIdlePaused() || !DocumentTemplate().CloseAll()) return;
+    if (IsIdlePaused()) return;
+    TakeOverTypedText(*this);
+    if (!DocumentTemplate().CloseAll()) return;
     saveAsLast();
     event->accept();
   });

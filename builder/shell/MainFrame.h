@@ -77,7 +77,7 @@ class CMainFrame : public QMainWindow {
   void OnTick();
   bool isOperatorInteracting();
 
-  CCommands commands_;
+  CCommands commands_{[this] { TakeOverTypedText(*this); }};
   QToolBar* menuHolder_ = nullptr;  // lets the menu bar be moved like the tool bars
   QList<QToolBar*> bars_;
   QPointer<QWidget> customizeDialog_;

@@ -14,6 +14,8 @@
 
 #include "builder/documents/VNBDocumentTemplate.h"
 #include "builder/reactivemfc/IdleLoop.h"
+#include "builder/reactivemfc/StateControl.h"
+#include "builder/shell/Commands.h"
 
 namespace {
 
@@ -59,6 +61,7 @@ void FollowSignals(QWidget& window) {
 
 void OnLogout(QWidget& window, QSessionManager& session) {
   const bool isBusy = ReactiveMFC::IsIdlePaused();
+  if (!isBusy && !QApplication::activeModalWidget()) ReactiveMFC::RunGuarded([&] { TakeOverTypedText(window); });
   // With nothing to lose the window stays for now: another program may still cancel the logout.
   if ((!isBusy && !IsAnyUnsaved()) || !session.allowsInteraction()) return;
   if (isBusy || QApplication::activeModalWidget() || !window.close()) session.cancel();

@@ -131,6 +131,21 @@ TEST_F(PropertyPanesTest, ATypedValueGoesToTheModelItWasTypedFor) {
   EXPECT_EQ(Platform().Models[0].Properties->Get(Model::Orientation::VerticalOffset), 7);
 }
 
+TEST_F(PropertyPanesTest, CommandsAndClosingTakeOverWhatIsTyped) {
+  QDockWidget& pane = Raise("Model Properties");
+  const CVNBDocument& document = *DocumentTemplate().GetOpenDocuments().front();
+  QTest::keyClick(Type(pane, Model::Orientation::VerticalOffset, "7"), Qt::Key_S, Qt::ControlModifier);
+  Settle();
+  EXPECT_EQ(Platform().Models[0].Properties->Get(Model::Orientation::VerticalOffset), 7);
+  ASSERT_FALSE(document.IsModified());
+
+  user.answer = EAnswer::Cancel;
+  user.texts.clear();
+  Type(pane, Model::Orientation::VerticalOffset, "8");
+  ASSERT_FALSE(window.close());
+  EXPECT_EQ(user.texts.size(), 1) << "whether to save";
+}
+
 TEST_F(PropertyPanesTest, ColumnsAreEditedFromTheLayerBelow) {
   QDockWidget& pane = Raise("Layer Properties");
   EXPECT_EQ(GetCell(pane, Layer::Columns::GapHeight), "-");
