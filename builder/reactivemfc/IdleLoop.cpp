@@ -2,8 +2,12 @@
 
 #include <QAbstractEventDispatcher>
 #include <QApplication>
+#include <QKeyEvent>
 #include <QPointer>
 #include <QTimer>
+#include <QWindow>
+#include <list>
+#include <memory>
 
 #include "builder/framework/StateManager.h"
 #include "builder/reactivemfc/Dialog.h"
@@ -13,12 +17,18 @@ namespace ReactiveMFC {
 
 namespace {
 
+struct SPostponedKey {
+  QPointer<QWindow> window;
+  std::unique_ptr<QKeyEvent> event;
+};
+
 struct SIdleLoop {
   std::function<EIdle()> work;
   std::function<EIdle()> catchUp;
   bool isWorking = false;
   int pauses = 0;
   QTimer* timer = nullptr;
+  std::list<SPostponedKey> postponedKeys;
 };
 
 SIdleLoop& Loop() {
@@ -46,6 +56,16 @@ EIdle RunWork(const std::function<EIdle()>& mainWork) {
   return next;
 }
 
+void DeliverPostponedKeys() {
+  std::list<SPostponedKey>& keys = Loop().postponedKeys;
+  while (!keys.empty() && Loop().pauses == 0 && !Loop().isWorking && !QApplication::activeModalWidget()) {
+    const SPostponedKey key = std::move(keys.front());
+    keys.pop_front();
+    if (key.window) QApplication::sendEvent(key.window, key.event.get());
+    QAbstractEventDispatcher::instance()->wakeUp();  // for what the key brings about
+  }
+}
+
 void OnIdle() {
   switch (RunWork(Loop().work)) {
     case EIdle::Done:
@@ -57,6 +77,7 @@ void OnIdle() {
       QAbstractEventDispatcher::instance()->wakeUp();
       break;
   }
+  DeliverPostponedKeys();
 }
 
 struct CInputFilter : QObject {
@@ -64,6 +85,12 @@ struct CInputFilter : QObject {
 
   bool eventFilter(QObject* receiver, QEvent* event) override {
     const QEvent::Type type = event->type();
+    const bool isKey = type == QEvent::ShortcutOverride || type == QEvent::KeyPress || type == QEvent::KeyRelease;
+    if (isKey && event->spontaneous() && receiver->isWindowType() && !Loop().postponedKeys.empty() &&
+        !QApplication::activeModalWidget()) {
+      PostponeKey(static_cast<QWindow&>(*receiver), static_cast<QKeyEvent&>(*event));
+      return true;
+    }
     const bool isInput = type == QEvent::ShortcutOverride || type == QEvent::KeyPress ||
                          type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
     if (!isInput || !receiver->isWindowType()) return false;  // windows hand it on to their controls
@@ -97,6 +124,13 @@ void SetIdleWork(std::function<EIdle()> work, std::function<void()> catchUp) {
 }
 
 void RunIdleWork() { RunWork(Loop().work); }
+
+void PostponeKey(QWindow& window, QKeyEvent& key) {
+  EnsureIdleLoop();
+  key.accept();  // so it is no shortcut now, and comes as a key press next
+  if (key.type() == QEvent::ShortcutOverride) return;
+  Loop().postponedKeys.push_back({&window, std::unique_ptr<QKeyEvent>(key.clone())});
+}
 
 CIdlePause::CIdlePause() { ++Loop().pauses; }
 CIdlePause::~CIdlePause() { --Loop().pauses; }

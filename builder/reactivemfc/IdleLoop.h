@@ -2,6 +2,9 @@
 
 #include <functional>
 
+class QKeyEvent;
+class QWindow;
+
 namespace ReactiveMFC {
 
 /// When idle work goes on if nothing happens in between.
@@ -33,6 +36,10 @@ class CIdlePause {
 
 /// Whoever answers to something else than input, to timers or to the window manager, asks before touching the state.
 bool IsIdlePaused();
+
+/// Takes a key event that comes while the program is busy. The window gets it when idle work runs again and no dialog
+/// is open; keys that are typed until then line up behind it.
+void PostponeKey(QWindow& window, QKeyEvent& key);
 
 /// Dialogs call it, so that they live without the program's idle work too.
 void EnsureIdleLoop();

@@ -1,9 +1,12 @@
 #include "builder/reactivemfc/ProgressDialog.h"
 
 #include <QApplication>
+#include <QKeyEvent>
+#include <QPointer>
 #include <QProgressBar>
 #include <QThread>
 #include <QTimer>
+#include <QWindow>
 #include <algorithm>
 #include <atomic>
 #include <mutex>
@@ -13,7 +16,6 @@
 #include "builder/reactivemfc/IdleLoop.h"
 #include "builder/reactivemfc/Layouter.h"
 #include "builder/reactivemfc/MessageBoxDialog.h"
-#include "builder/reactivemfc/PropertySheet.h"
 #include "builder/reactivemfc/StaticCtrl.h"
 #include "foundation/base/Failures.h"
 
@@ -114,6 +116,46 @@ class CSharedProgress : public CProgress {
   double fraction_ = -1;
 };
 
+/// Keeps the operator from all windows but the progress dialog, as long as it lives. A modal dialog would drop what he
+/// types, which may be the middle of a barcode; here the keys wait, but for Escape, which cancels.
+class CInputBarrier : public QObject {
+ public:
+  explicit CInputBarrier(QDialog& progress) : progress_(progress) { qApp->installEventFilter(this); }
+
+ protected:
+  bool eventFilter(QObject* receiver, QEvent* event) override {
+    // Windows hand input on to their controls. A question of the work is modal itself.
+    if (!receiver->isWindowType() || QApplication::activeModalWidget()) return false;
+    auto& window = static_cast<QWindow&>(*receiver);
+    switch (event->type()) {
+      case QEvent::ShortcutOverride:
+      case QEvent::KeyPress:
+      case QEvent::KeyRelease:
+        onKey(window, static_cast<QKeyEvent&>(*event));
+        return true;
+      case QEvent::DragEnter:
+      case QEvent::DragMove:
+      case QEvent::Drop:
+        event->ignore();
+        return true;
+      default:
+        return event->isInputEvent() && &window != progress_.windowHandle();
+    }
+  }
+
+ private:
+  void onKey(QWindow& window, QKeyEvent& key) {
+    // Some desktops give the progress dialog the focus, though it declines.
+    const bool isAstray = &window == progress_.windowHandle() && focusWindow_;
+    if (key.key() != Qt::Key_Escape) return PostponeKey(isAstray ? *focusWindow_ : window, key);
+    key.accept();
+    if (key.type() == QEvent::KeyPress) progress_.reject();
+  }
+
+  QDialog& progress_;
+  const QPointer<QWindow> focusWindow_ = QGuiApplication::focusWindow();
+};
+
 thread_local CSharedProgress* t_progress = nullptr;  // on threads of `RunBusy`
 
 bool IsWindowThread() { return QThread::currentThread() == qApp->thread(); }
@@ -177,15 +219,12 @@ bool CWindowOperator::RunBusy(const QString& title, const std::function<void(CPr
   QApplication::restoreOverrideCursor();
 
   if (!progress.isFinished) {
-    CProgressDialog dialog(GetWindowToAskAbove(), title, [&] { progress.isCancelled = true; });
-    // Behind a sheet the work is none of the operator's. What he goes on typing there waits, and is not lost here.
-    const bool isBehindSheet = dynamic_cast<CPropertySheet*>(QApplication::activeModalWidget()) != nullptr;
-    if (isBehindSheet) {
-      dialog.setAttribute(Qt::WA_ShowWithoutActivating);
-      dialog.setWindowFlag(Qt::WindowDoesNotAcceptFocus);
-    } else {
-      dialog.setWindowModality(Qt::ApplicationModal);
-    }
+    CProgressDialog dialog(GetWindowToAskAbove(), "Please wait...", [&] { progress.isCancelled = true; });
+    dialog.setAttribute(Qt::WA_ShowWithoutActivating);
+    dialog.setWindowFlag(Qt::WindowDoesNotAcceptFocus);
+    const CInputBarrier barrier(dialog);
+    // Behind a sheet the work is none of the operator's. All that he goes on doing there waits, his clicks too.
+    const bool isBehindSheet = QApplication::activeModalWidget() != nullptr;
     const auto show = [&] {
       const auto [name, fraction, cancelText] = progress.GetStep();
       dialog.SetRow(0, name.isEmpty() ? title : name, fraction);

@@ -40,7 +40,7 @@ class CProgressDialog : public CDialog {
 /// Asks and informs through windows: `SetOperator(std::make_unique<CWindowOperator>())`.
 ///
 /// Work that runs in `RunBusy` may ask, too; it waits for the answer. The progress dialog appears when the work takes
-/// longer than a moment.
+/// longer than a moment. Keys that are typed meanwhile wait for its end.
 class CWindowOperator : public IOperator {
  public:
   EAnswer Ask(EIcon icon, const QString& title, const QString& text, const std::vector<EAnswer>& answers) override;

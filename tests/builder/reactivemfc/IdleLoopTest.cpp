@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <QDeadlineTimer>
 #include <QElapsedTimer>
+#include <QLineEdit>
 #include <QPushButton>
+#include <QShortcut>
 #include <QTimer>
 #include <stdexcept>
 #include <thread>
@@ -45,6 +48,13 @@ class IdleLoopTest : public WidgetTest {
 };
 
 QDialog* FindModal() { return qobject_cast<QDialog*>(QApplication::activeModalWidget()); }
+
+QDialog* FindProgress() {
+  for (QWidget* const window : QApplication::topLevelWidgets()) {
+    if (window->isVisible() && window->windowTitle() == "Please wait...") return qobject_cast<QDialog*>(window);
+  }
+  return nullptr;
+}
 
 }  // namespace
 
@@ -163,12 +173,44 @@ TEST_F(IdleLoopTest, EscapeCancelsWorkAndEnterDoesNot) {
   EXPECT_EQ(cancels, 1);
 }
 
+TEST_F(IdleLoopTest, KeysWaitForTheEndOfLongWorkAndClicksAreRefused) {
+  QLineEdit field;
+  QStringList saved;
+  new QShortcut(QKeySequence::Save, &field, [&] { saved << field.text(); });
+  ShowActive(field);
+  QWindow* const window = field.windowHandle();
+  QTest::keyClick(window, '4');
+  QTimer user;
+  user.callOnTimeout([&] {
+    if (!FindProgress() || !FindProgress()->findChild<QPushButton*>()->isEnabled()) return;
+    user.stop();
+    QTest::mouseClick(window, Qt::LeftButton, {}, {1, field.height() / 2});  // would put the caret before the "4"
+    QTest::keyClick(window, '7');
+    QTest::keyClick(window, Qt::Key_S, Qt::ControlModifier);
+    QTest::keyClick(FindProgress()->windowHandle(), '1');
+    QTest::keyClick(window, Qt::Key_Escape);
+  });
+  user.start(10);
+  EXPECT_FALSE(CWindowOperator().RunBusy("Add models", [](CProgress& progress) {
+    for (const QDeadlineTimer deadline(30000); !progress.IsCancelled() && !deadline.hasExpired();) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+  }));
+  QTest::keyClick(window, '2');  // does not overtake the others
+  EXPECT_EQ(field.text(), "4");
+  EXPECT_TRUE(saved.isEmpty());
+  RunLoop(5000, [&] { return field.text().size() == 4; });
+  EXPECT_EQ(field.text(), "4712");
+  EXPECT_EQ(saved, QStringList{"47"});
+}
+
 TEST_F(IdleLoopTest, BusyWorkCanBeCancelledAndMayAsk) {
   CWindowOperator windows;
   QTimer user;  // presses Cancel, and Yes when asked
   QObject::connect(&user, &QTimer::timeout, [&] {
-    if (!FindModal()) return;
-    for (auto* const button : FindModal()->findChildren<QPushButton*>()) {
+    const QDialog* const dialog = FindModal() ? FindModal() : FindProgress();
+    if (!dialog) return;
+    for (auto* const button : dialog->findChildren<QPushButton*>()) {
       if (button->text() == "&Yes" || (button->text() == "Cancel" && button->isEnabled())) return button->click();
     }
   });
