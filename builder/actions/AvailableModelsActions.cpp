@@ -19,9 +19,11 @@ void CConfirmFilterOfAvailableModelsAction::Execute(CVNBState& state) const {
 
   CAddModelsAction::SGroup group;
   group.link = state.MainGUI.Settings->Get(VNB::MainGUISettings::AvailableModels::LinkModels);
+  std::set<QString> files;  // two directories may list the same one
   for (const CAvailableModels::SItem& item : state.AvailableModels.Items.Get()) {
     const bool isWanted = item.ID.compare(state.AvailableModels.ConfirmedFilter, Qt::CaseInsensitive) == 0;
-    if (isWanted && !item.IsMoreMarker) group.models.push_back(CAddModelsAction::SModel::From(item));
+    if (!isWanted || item.IsMoreMarker || !files.insert(item.FilePath).second) continue;
+    group.models.push_back(CAddModelsAction::SModel::From(item));
   }
   if (group.models.empty()) return;
   State().Dispatch(
@@ -32,11 +34,11 @@ void CRefreshAvailableModelsAction::Execute(CVNBState& state) const { state.Refr
 
 QString CSelectAvailableModelsAction::Describe() const {
   QString text = Text("mode='%s'", select ? "Select" : "Deselect");
-  for (const QString& path : filePaths) text += Text(" [filePath='%s']", path);
+  for (const QString& key : keys) text += Text(" [filePath='%s']", key);
   return text;
 }
 
 void CSelectAvailableModelsAction::Execute(CVNBState& state) const {
-  for (const QString& path : filePaths) state.AvailableModels.SelectItem(path, select);
+  for (const QString& key : keys) state.AvailableModels.SelectItem(key, select);
   if (CPlatform* platform = state.GetActivePlatform()) platform->SelectAllModels(false);
 }

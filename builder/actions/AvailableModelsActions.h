@@ -23,7 +23,7 @@ struct CRefreshAvailableModelsAction {
 
 /// Selecting files takes the selection from the models on the platform.
 struct CSelectAvailableModelsAction {
-  QStringList filePaths;
+  QStringList keys;  ///< see `CAvailableModels::SItem::GetKey`
   bool select;
 
   QString Describe() const;

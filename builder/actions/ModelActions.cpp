@@ -129,7 +129,7 @@ void CSelectModelsAction::Execute(CVNBState& state) const {
     return start;
   };
   p->SelectedModelUUIDs = modify(getStart(), withLinked(models));
-  state.AvailableModels.FilePathsOfSelectedItems = std::set<QString>();
+  state.AvailableModels.ClearSelection();
 }
 
 QString CLinkModelsAction::Describe() const {
@@ -342,7 +342,7 @@ void CCloneModelsAction::Execute(CVNBState& state) const {
     *p = *before;
     return;
   }
-  state.AvailableModels.FilePathsOfSelectedItems = std::set<QString>();
+  state.AvailableModels.ClearSelection();
 }
 
 QString CRemoveModelsAction::Describe() const { return Text("platform='%s'", platform) + DescribeModels(models); }

@@ -15,6 +15,7 @@
 #include "builder/shell/Commands.h"
 #include "builder/shell/PaneQueries.h"
 #include "builder/shell/PaneWidths.h"
+#include "builder/shell/PlatformCommands.h"
 #include "builder/state/VNBStateManager.h"
 #include "builder/views/AvailableModelsPreview3DScene.h"
 #include "foundation/base/Text.h"
@@ -28,23 +29,23 @@ using SItem = CAvailableModels::SItem;
 namespace {
 
 /// The item alone, or with all that are linked with it.
-std::vector<SItem> GetItems(const QString& path) {
+std::vector<SItem> GetItems(const QString& key) {
   const CAvailableModels& available = State()->AvailableModels;
-  if (State()->MainGUI.Settings->Get(Keys::LinkModels)) return available.GetLinkedItems(path);
-  const auto item = std::ranges::find(available.Items.Get(), path, &SItem::FilePath);
-  return item == available.Items->end() ? std::vector<SItem>() : std::vector<SItem>{*item};
+  if (State()->MainGUI.Settings->Get(Keys::LinkModels)) return available.GetLinkedItems(key);
+  const SItem* const item = available.FindItem(key);
+  return item ? std::vector<SItem>{*item} : std::vector<SItem>();
 }
 
-void SelectItem(const QString& path, bool select) {
-  QStringList paths;
-  for (const SItem& item : GetItems(path)) paths << item.FilePath;
-  State().Dispatch(CSelectAvailableModelsAction{paths, select});
+void SelectItem(const QString& key, bool select) {
+  QStringList keys;
+  for (const SItem& item : GetItems(key)) keys << item.GetKey();
+  State().Dispatch(CSelectAvailableModelsAction{keys, select});
 }
 
-void AddItem(const QString& path) {
+void AddItem(const QString& key) {
   if (!State()->GetActivePlatform()) return;
   CAddModelsAction::SGroup group{{}, State()->MainGUI.Settings->Get(Keys::LinkModels)};
-  for (const SItem& item : GetItems(path)) group.models.push_back(CAddModelsAction::SModel::From(item));
+  for (const SItem& item : GetItems(key)) group.models.push_back(CAddModelsAction::SModel::From(item));
   State().Dispatch(
       CAddModelsAction{State()->ActivePlatformUUID, {group}, CAddModelsAction::GetPlacement(State()->Preferences)});
 }
@@ -71,7 +72,7 @@ QStringList GetGroupNames(const CPreferences& preferences) {
 
 SListRow MakeRow(const SItem& item, bool isInvalid, size_t useCount) {
   constexpr const char* c_ears[] = {"Ear", "EarLeft", "EarRight"};
-  SListRow row{.Key = item.FilePath, .Cells = {item.Name}, .IsGrey = useCount > 0, .IsLast = item.IsMoreMarker};
+  SListRow row{.Key = item.GetKey(), .Cells = {item.Name}, .IsGrey = useCount > 0, .IsLast = item.IsMoreMarker};
   if (item.IsMoreMarker) return row;
   const auto side = static_cast<size_t>(item.Side);
   const int uses = static_cast<int>(std::min<size_t>(useCount, 10));
@@ -105,6 +106,32 @@ SListContent ListModels(const CVNBState& state) {
   }
   return content;
 }
+
+/// Enter adds the selection. A scanner types wherever the focus is, so in barcode mode the list passes text on.
+class CAvailableModelsListControl : public CListCtrl {
+ public:
+  using CListCtrl::CListCtrl;
+
+  void SetFilter(QLineEdit& filter) { filter_ = &filter; }
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override {
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    const bool isText = !event->text().isEmpty() && event->text().front().isPrint() && event->key() != Qt::Key_Space;
+    if (isEnter) {
+      if (!GetSelection().empty()) RunGuarded(&AddSelectedModelFiles);
+    } else if (isText && ::State()->Preferences.EnableBarcodeMode) {
+      filter_->setFocus();
+      filter_->selectAll();
+      QApplication::sendEvent(filter_, event);
+    } else {
+      CListCtrl::keyPressEvent(event);
+    }
+  }
+
+ private:
+  QLineEdit* filter_ = nullptr;
+};
 
 }  // namespace
 
@@ -200,17 +227,19 @@ CAvailableModelsPane::CAvailableModelsPane(CCommands& commands)
     : CDockablePane({.Caption = "Available Models",
                      .Icon = "AvailableModels",
                      .DefaultSize = {GetDefaultPaneWidth(Qt::LeftDockWidgetArea), 500}}) {
-  auto* const list = new CListCtrl({.Columns = {"Name", "Side", "Preset", "Added", "Date modified", "File path"},
-                                    .MultiSelect = true,
-                                    .ColumnsInSight = 2});
+  auto* const list =
+      new CAvailableModelsListControl({.Columns = {"Name", "Side", "Preset", "Added", "Date modified", "File path"},
+                                       .MultiSelect = true,
+                                       .ColumnsInSight = 2});
   list->setAccessibleName("Available Models");
   list->Bind(State(), CAvailableModelsListControlQuery(), &ListModels);
-  list->BindSelection(State(), Via(&CVNBState::AvailableModels, &CAvailableModels::FilePathsOfSelectedItems));
+  list->BindSelection(State(), Via(&CVNBState::AvailableModels, &CAvailableModels::KeysOfSelectedItems));
   list->OnItemSelected(&SelectItem);
   list->OnItemActivated(&AddItem);
   QMenu* const menu = commands.MakeContextMenu(ECommand::AvailableModelsPane, this);
-  list->OnContextMenu([menu](const QString& path) { return path.isEmpty() ? nullptr : menu; });
+  list->OnContextMenu([menu](const QString& key) { return key.isEmpty() ? nullptr : menu; });
   auto* const filter = new CAvailableModelsFilterControl(*list);
+  list->SetFilter(*filter);
 
   CLayouter& layout = *new CLayouter(widget());
   layout.Add(commands.MakePaneBar(ECommand::AvailableModelsPane));

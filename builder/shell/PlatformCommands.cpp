@@ -38,21 +38,6 @@ SCommandStatus IfAboveBase(const CPlatform& platform) {
 
 // Models
 
-void OnAddModels(const CPlatform&) {
-  const CPlatform* const platform = State()->GetActivePlatform();
-  if (!platform) return;
-  const CAvailableModels& available = State()->AvailableModels;
-  const bool link = State()->MainGUI.Settings->Get(VNB::MainGUISettings::AvailableModels::LinkModels);
-  std::vector<std::vector<CAvailableModels::SItem>> selected;
-  link ? void(selected = available.GetSelectedItemGroups()) : selected.push_back(available.GetSelectedItems());
-  std::vector<CAddModelsAction::SGroup> groups;
-  for (const std::vector<CAvailableModels::SItem>& items : selected) {
-    CAddModelsAction::SGroup& group = groups.emplace_back(CAddModelsAction::SGroup{{}, link});
-    for (const CAvailableModels::SItem& item : items) group.models.push_back(CAddModelsAction::SModel::From(item));
-  }
-  State().Dispatch(CAddModelsAction{platform->UUID, groups, CAddModelsAction::GetPlacement(State()->Preferences)});
-}
-
 /// Those of the selected files, too.
 void OnRemoveModels(const CPlatform&) {
   const CPlatform* const platform = State()->GetActivePlatform();
@@ -155,7 +140,8 @@ struct SPlatformCommand {
 using ESelection = CSelectModelsAction::ESelection;
 
 constexpr SPlatformCommand c_commands[] = {
-    {AddModels, &OnAddModels, [](const CPlatform& p) { return SCommandStatus{!p.IsPreview() && HasSelectedFiles()}; }},
+    {AddModels, [](const CPlatform&) { AddSelectedModelFiles(); },
+     [](const CPlatform& p) { return SCommandStatus{!p.IsPreview() && HasSelectedFiles()}; }},
     {RemoveModels, &OnRemoveModels,
      [](const CPlatform& p) { return SCommandStatus{!p.IsPreview() && (HasSelectedFiles() || CountSelected(p) > 0)}; }},
     {CloneModels, &ForSelected<CCloneModelsAction>, &IfSelected},
@@ -205,6 +191,25 @@ constexpr std::pair<ECommand, ECameraPreset> c_cameraPresets[] = {
     {ViewRight, ECameraPreset::Right}};
 
 }  // namespace
+
+void AddSelectedModelFiles() {
+  const CPlatform* const platform = State()->GetActivePlatform();
+  if (!platform) return;
+  const CAvailableModels& available = State()->AvailableModels;
+  const bool link = State()->MainGUI.Settings->Get(VNB::MainGUISettings::AvailableModels::LinkModels);
+  std::vector<std::vector<CAvailableModels::SItem>> selected;
+  if (link) {
+    selected = available.GetSelectedItemGroups();
+  } else {
+    selected.push_back(available.GetSelectedItems());
+  }
+  std::vector<CAddModelsAction::SGroup> groups;
+  for (const std::vector<CAvailableModels::SItem>& items : selected) {
+    CAddModelsAction::SGroup& group = groups.emplace_back(CAddModelsAction::SGroup{{}, link});
+    for (const CAvailableModels::SItem& item : items) group.models.push_back(CAddModelsAction::SModel::From(item));
+  }
+  State().Dispatch(CAddModelsAction{platform->UUID, groups, CAddModelsAction::GetPlacement(State()->Preferences)});
+}
 
 void AddPlatformCommands(CCommands& commands, std::function<CChildView*()> getActiveView) {
   const auto getPlatform = [getActiveView] {

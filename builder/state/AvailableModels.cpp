@@ -4,10 +4,15 @@
 
 #include "builder/state/ModelFolder.h"
 #include "builder/state/Preferences.h"
+#include "foundation/base/Text.h"
 
 CStateHash HashValue(const CAvailableModels::SItem& item) {
   return ReactiveState::Combine(item.ID, item.Name, item.FilePath, item.DateModified, item.Side, item.DirectoryPreset,
-                                item.Preset, item.IsMoreMarker);
+                                item.Preset, item.IsMoreMarker, item.Repetition);
+}
+
+QString CAvailableModels::SItem::GetKey() const {
+  return Repetition == 0 ? FilePath : Text("%d:%s", Repetition, FilePath);
 }
 
 bool CAvailableModels::SetFilter(const QString& filter) {
@@ -21,16 +26,33 @@ void CAvailableModels::ConfirmFilter() { ConfirmedFilter = Filter.Get(); }
 void CAvailableModels::ClearConfirmedFilter() { ConfirmedFilter = QString(); }
 
 void CAvailableModels::ClearItems() {
-  FilePathsOfSelectedItems = std::set<QString>();
+  ClearSelection();
   Items = std::vector<SItem>();
 }
 
-void CAvailableModels::SelectItem(const QString& path, bool select) {
+void CAvailableModels::ClearSelection() {
+  KeysOfSelectedItems = std::set<QString>();
+  FilePathsOfSelectedItems = std::set<QString>();
+}
+
+void CAvailableModels::SelectItem(const QString& key, bool select) {
+  const SItem* const item = FindItem(key);
+  const QString path = item ? item->FilePath : key;
   if (select) {
+    KeysOfSelectedItems.Modify().insert(key);
     FilePathsOfSelectedItems.Modify().insert(path);
-  } else {
-    FilePathsOfSelectedItems.Modify().erase(path);
+    return;
   }
+  KeysOfSelectedItems.Modify().erase(key);
+  const bool isStillSelected = std::ranges::any_of(Items.Get(), [&](const SItem& other) {
+    return other.FilePath == path && KeysOfSelectedItems->contains(other.GetKey());
+  });
+  if (!isStillSelected) FilePathsOfSelectedItems.Modify().erase(path);
+}
+
+const CAvailableModels::SItem* CAvailableModels::FindItem(const QString& key) const {
+  const auto item = std::ranges::find(Items.Get(), key, &SItem::GetKey);
+  return item == Items->end() ? nullptr : &*item;
 }
 
 void CAvailableModels::ScanDirectories(const QStringList& folders, const QString& fileTitlePattern,
@@ -41,6 +63,8 @@ void CAvailableModels::ScanDirectories(const QStringList& folders, const QString
   if (std::ranges::any_of(items, [&](const SItem& item) { return item.IsMoreMarker && isOfPreset(item); })) return;
   size_t count = std::ranges::count_if(items, isOfPreset);
   const size_t limit = Filter->isEmpty() ? 1000 : 200;
+  std::map<QString, int> itemsOfFile;
+  for (const SItem& item : items) ++itemsOfFile[item.FilePath];
 
   CFileTitleMatcher matcher(placeholders, fileTitlePattern);
   for (const QString& folder : folders) {
@@ -60,6 +84,7 @@ void CAvailableModels::ScanDirectories(const QStringList& folders, const QString
       item.ID = values["id"];
       item.Name = file.title;
       item.FilePath = folder + (folder.endsWith('/') ? "" : "/") + file.name;
+      item.Repetition = itemsOfFile[item.FilePath]++;
       item.DateModified = QFileInfo(item.FilePath).lastModified();
       item.Side = GetModelSideOfTitle(values["side"]);
     }
@@ -73,28 +98,36 @@ void CAvailableModels::ScanModelDirectory(const CModelDirectory& directory, cons
                   preferences.Placeholders, preset, presets.contains(preset) ? preset : GetDefaultPresetName());
 }
 
-std::vector<CAvailableModels::SItem> CAvailableModels::GetLinkedItems(const QString& path) const {
-  const auto item = std::ranges::find(Items.Get(), path, &SItem::FilePath);
-  if (item == Items->end()) return {};
+std::vector<CAvailableModels::SItem> CAvailableModels::GetLinkedItems(const QString& key) const {
+  const SItem* const item = FindItem(key);
+  if (!item) return {};
   if (item->ID.isEmpty()) return {*item};
   std::vector<SItem> linked;
-  std::ranges::copy_if(Items.Get(), std::back_inserter(linked),
-                       [&](const SItem& other) { return other.ID == item->ID; });
+  for (const SItem& other : Items.Get()) {
+    if (other.ID != item->ID) continue;
+    const auto same = std::ranges::find(linked, other.FilePath, &SItem::FilePath);
+    if (same == linked.end()) {
+      linked.push_back(other);
+    } else if (&other == item ||
+               (same->DirectoryPreset != item->DirectoryPreset && other.DirectoryPreset == item->DirectoryPreset)) {
+      *same = other;
+    }
+  }
   return linked;
 }
 
 std::vector<CAvailableModels::SItem> CAvailableModels::GetSelectedItems() const {
   std::vector<SItem> selected;
   std::ranges::copy_if(Items.Get(), std::back_inserter(selected),
-                       [&](const SItem& item) { return FilePathsOfSelectedItems->contains(item.FilePath); });
+                       [&](const SItem& item) { return KeysOfSelectedItems->contains(item.GetKey()); });
   return selected;
 }
 
 std::vector<std::vector<CAvailableModels::SItem>> CAvailableModels::GetSelectedItemGroups() const {
   std::vector<std::vector<SItem>> groups;
   std::set<QString> ids;
-  for (const QString& path : FilePathsOfSelectedItems.Get()) {
-    std::vector<SItem> group = GetLinkedItems(path);
+  for (const QString& key : KeysOfSelectedItems.Get()) {
+    std::vector<SItem> group = GetLinkedItems(key);
     if (group.empty() || (!group[0].ID.isEmpty() && !ids.insert(group[0].ID).second)) continue;
     groups.push_back(std::move(group));
   }
