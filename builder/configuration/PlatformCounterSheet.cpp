@@ -12,8 +12,13 @@ class CPlatformCounterPage : public CPropertyPage {
   explicit CPlatformCounterPage(CStateManager<CSystemVariables>& variables) {
     CForm form(this, variables);
     form.Section("Platform Counter");
-    form.Add("Enter the new value of the platform counter:", new CEditCtrl, &CSystemVariables::PlatformCounter,
-             &CSystemVariables::SetPlatformCounter, &CSystemVariables::PlatformCounterValidation);
+    auto* const field = new CEditCtrl;
+    const auto getText = [field](const CSystemVariables& v) {
+      return field->isModified() ? field->text() : QString::number(v.PlatformCounter.Get());
+    };
+    form.Add("Enter the new value of the platform counter:", field, getText,
+             &CSystemVariables::SetPlatformCounterFromText, &CSystemVariables::PlatformCounterValidation);
+    form.Add(new CValidationCtrl, &CSystemVariables::PlatformCounterValidation, nullptr);
   }
 };
 

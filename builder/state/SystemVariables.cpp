@@ -67,6 +67,14 @@ bool CSystemVariables::SetPlatformCounter(unsigned number) {
   return true;
 }
 
+bool CSystemVariables::SetPlatformCounterFromText(const QString& text) {
+  bool isNumber = false;
+  const unsigned number = text.toUInt(&isNumber);
+  return ReactiveState::SetValidation(PlatformCounterValidation.Modify(), !isNumber,
+                                      "Enter a whole number such as 12000.") &&
+         SetPlatformCounter(number);
+}
+
 void CSystemVariables::ReadPlatformCounter(const QString& path) {
   try {
     SetPlatformCounter(QFile::exists(path) ? ReadNumber(*Open(path)) : 0);

@@ -13,6 +13,8 @@ class CSystemVariables : public CStateClass {
   CStateAtom<CStateValidation> PlatformCounterValidation{this};
 
   bool SetPlatformCounter(unsigned);
+  /// Refuses all but digits: a guess at "12.000" would give ids twice.
+  bool SetPlatformCounterFromText(const QString&);
   /// Takes over the file's number, 0 without a file. When it cannot be read or is damaged: 0, with a warning.
   void ReadPlatformCounter(const QString& path);
   /// Throws the reason when it cannot be written; the validation is an error then.
