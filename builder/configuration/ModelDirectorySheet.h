@@ -3,8 +3,11 @@
 #include "builder/reactivemfc/PropertySheet.h"
 #include "builder/state/ModelDirectory.h"
 
-/// Edits a copy of a model directory. It needs an absolute location, which need not exist yet.
+class CPreferences;
+
+/// Edits a copy of a model directory. It needs an absolute location, which need not exist yet. The preferences know the
+/// presets and the formats of dates; they have to outlive the sheet.
 class CModelDirectorySheet : public ReactiveMFC::CStateSheet<CModelDirectory> {
  public:
-  explicit CModelDirectorySheet(const CModelDirectory&);
+  CModelDirectorySheet(const CModelDirectory&, const CPreferences&);
 };

@@ -20,17 +20,19 @@ using Manager = CStateManager<CPreferences>;
 // Model directories
 
 void NewDirectory(Manager& preferences) {
-  CModelDirectorySheet(CModelDirectory()).ApplyTo(preferences, [](CPreferences& p, const CModelDirectory& edited) {
-    p.GetOrAddModelDirectory(edited.Location, edited.FileTitlePattern, edited.ModelPreset) = edited;
-  });
+  CModelDirectorySheet(CModelDirectory(), preferences.GetRootState())
+      .ApplyTo(preferences, [](CPreferences& p, const CModelDirectory& edited) {
+        p.GetOrAddModelDirectory(edited.Location, edited.FileTitlePattern, edited.ModelPreset) = edited;
+      });
 }
 
 void EditDirectory(Manager& preferences, const QUuid& id) {
   const CModelDirectory* const directory = preferences->FindModelDirectory(id);
   if (!directory) return;
-  CModelDirectorySheet(*directory).ApplyTo(preferences, [&](CPreferences& p, const CModelDirectory& edited) {
-    if (CModelDirectory* const stored = p.FindModelDirectory(id)) *stored = edited;
-  });
+  CModelDirectorySheet(*directory, preferences.GetRootState())
+      .ApplyTo(preferences, [&](CPreferences& p, const CModelDirectory& edited) {
+        if (CModelDirectory* const stored = p.FindModelDirectory(id)) *stored = edited;
+      });
 }
 
 void DeleteDirectory(Manager& preferences, const QUuid& id) {

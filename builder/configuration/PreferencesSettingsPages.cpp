@@ -122,10 +122,15 @@ CColorSettingsPreferencesPage::CColorSettingsPreferencesPage(CStateManager<CPref
     : CPropletGridPage(preferences, &CPreferences::ColorSettings, {.Heading = "Colors", .Caption = "Settings:"}) {}
 
 CMiscellaneousPreferencesPage::CMiscellaneousPreferencesPage(CStateManager<CPreferences>& preferences) {
+  auto* const warning = new CValidationCtrl;
+  Bind(
+      *warning, preferences, [](const CPreferences& p) { return p.Placeholders.Validate(); }, nullptr);
+
   CFormLayout form(this);
   form.Section("Placeholders");
-  form.Add("Properties:",
-           (new CPropletGridCtrl)->Bind(preferences, Via(&CPreferences::Placeholders, &CPlaceholders::Properties)));
+  form.AddWithRemark(
+      "Properties:", warning,
+      (new CPropletGridCtrl)->Bind(preferences, Via(&CPreferences::Placeholders, &CPlaceholders::Properties)));
   form.Section("ERP-Link");
   form.Add("Settings:", (new CPropletGridCtrl)->Bind(preferences, &CPreferences::ERPLinkSettings));
 }

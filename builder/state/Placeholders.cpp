@@ -1,6 +1,7 @@
 #include "builder/state/Placeholders.h"
 
 #include <QDate>
+#include <QRegularExpression>
 
 #include "builder/state/Records.h"
 #include "foundation/base/Text.h"
@@ -50,6 +51,19 @@ std::map<QString, QString> CPlaceholders::GetMatchPatterns() const {
   patterns.merge(GetSidePatterns());
   patterns.merge(GetDatePatterns());
   return patterns;
+}
+
+CStateValidation CPlaceholders::Validate() const {
+  for (const auto& [right, left] : GetSidePairs()) {
+    if (!right.isEmpty() || left.isEmpty()) continue;
+    return {CStateValidation::Warning, Text("'%s' is no pair such as L|R: it counts as a left side.", left)};
+  }
+  const std::map<QString, QString> patterns = GetMatchPatterns();
+  for (const char* const name : {"id", "side"}) {
+    if (QRegularExpression(patterns.at(name)).isValid()) continue;
+    return {CStateValidation::Warning, Text("The expression for {{%s}} is invalid: it fits no file.", name)};
+  }
+  return {};
 }
 
 bool CPlaceholders::MatchFileTitle(const QString& pattern, const QString& title,

@@ -6,6 +6,7 @@
 
 #include "builder/framework/PlaceholderPattern.h"
 #include "builder/framework/StateProplets.h"
+#include "builder/framework/Validation.h"
 #include "builder/schemas/PlaceholderPropertiesSchema.h"
 
 class CbStreamReadBinary;
@@ -26,6 +27,9 @@ class CPlaceholders : public CStateClass {
   std::vector<std::pair<QString, QString>> GetSidePairs() const;
   /// "year", "month" and "day" of today, as the settings write them.
   std::map<QString, QString> GetDateValues() const;
+
+  /// A warning when ids or sides would not be recognised as the operator means them.
+  CStateValidation Validate() const;
 
   /// See CFileTitleMatcher, which is the one to use for many titles.
   bool MatchFileTitle(const QString& pattern, const QString& title, std::map<QString, QString>& values) const;

@@ -13,6 +13,7 @@
 #include "builder/configuration/BuildTemplateSheet.h"
 #include "builder/configuration/ModelDirectorySheet.h"
 #include "builder/configuration/ModelPresetSheet.h"
+#include "builder/configuration/PlatformCounterSheet.h"
 #include "builder/configuration/PrinterSheet.h"
 #include "builder/reactivemfc/ProgressDialog.h"
 #include "builder/state/DataDirectory.h"
@@ -186,10 +187,53 @@ TEST_F(PreferencesSheetTest, WhatCouldNotBeUsedIsRefused) {
         {{nullptr, "Name is empty."}, {"T", "Name is already in use."}, {"t", ""}});
   check(CModelPresetSheet(CModelPreset(), {"<Default>"}), "Name",
         {{"<Custom>", "Name is empty or invalid."}, {"<Default>", "Name is empty or invalid."}, {"Mine", ""}});
-  check(CModelDirectorySheet(CModelDirectory()), "Location",
+  check(CModelDirectorySheet(CModelDirectory(), Edited()), "Location",
         {{nullptr, "Location is invalid."},
          {"models", "Location is invalid. It must begin with \"/\"."},
          {"/not/there/{{year}}", ""}});
+  const char* const noNumber = "Enter a whole number such as 12000.";
+  check(CPlatformCounterSheet(CSystemVariables()), "Enter the new value of the platform counter",
+        {{"12.000", noNumber},
+         {"10O0", noNumber},
+         {"", noNumber},
+         {"-1", noNumber},
+         {"4294967296", noNumber},
+         {"12000", ""}});
+}
+
+TEST_F(PreferencesSheetTest, ADirectoryIsWarnedOfWhatItWillNotFind) {
+  CPreferences preferences;
+  preferences.GetOrAddPrinter("P").GetOrAddModelPreset("Casts");
+  ASSERT_TRUE(QDir().mkpath(Path(Text("Orders/%d", QDate::currentDate().year()))));
+  CModelDirectorySheet dialog(CModelDirectory(), preferences);
+  ShowActive(dialog);
+  const std::tuple<const char*, QString, bool> cases[] = {{"Location", Path("Orders/{{year}}"), false},
+                                                          {"Location", Path("Other/{{year}}"), true},
+                                                          {"Model Preset", "Cast", true},
+                                                          {"Model Preset", "Casts", false},
+                                                          {"Model Preset", "<Default>", false},
+                                                          {"Model Preset", "", false}};
+  for (const auto& [caption, text, isWarned] : cases) {
+    auto* const field = Find<QLineEdit>(dialog, caption);
+    Retype(field, text);
+    EXPECT_EQ(GetError(dialog), "");
+    EXPECT_EQ(!field->toolTip().isEmpty(), isWarned) << text.toStdString();
+  }
+}
+
+TEST_F(PreferencesSheetTest, SidesAndIdsThatWouldBeMisreadAreMarked) {
+  namespace Keys = VNB::PlaceholderProperties::Identification;
+  const char* const noPair = "'L' is no pair such as L|R: it counts as a left side.";
+  const char* const noId = "The expression for {{id}} is invalid: it fits no file.";
+  Turn(Miscellaneous);
+  for (const auto& [key, bad, good, warning] :
+       {std::tuple{Keys::Sides, "L,R", "L|R", noPair}, {Keys::ID, "[0-9+", "[0-9]+", noId}}) {
+    Enter(*sheet, key, bad);
+    EXPECT_EQ(GetError(*sheet), "");
+    EXPECT_TRUE(Find<QLabel>(*sheet, warning)) << bad;
+    Enter(*sheet, key, good);
+    EXPECT_EQ(Edited().Placeholders.Validate(), CStateValidation());
+  }
 }
 
 TEST_F(PreferencesSheetTest, TheCounterIsResetThoughTheSheetIsCancelled) {
