@@ -25,14 +25,13 @@ class CNewPlatformPage : public CPropertyPage {
     form.Add("Choose a name for the platform:", new CEditCtrl, &CPlatform::Name, &CPlatform::SetName,
              &CPlatform::NameValidation);
     form.Section("Printer");
-    form.Add(
-        "Select the printer to use:", new CComboBoxCtrl({.Items = preferences.Printers.GetNames(), .Sorted = false}),
-        Via(&CPlatform::Printer, &CPrinter::Name), [this](CPlatform& p, const QString& name) { usePrinter(p, name); });
+    form.Add("Select the printer to use:", new CComboBoxCtrl({.Items = preferences.Printers.GetNames()}),
+             Via(&CPlatform::Printer, &CPrinter::Name),
+             [this](CPlatform& p, const QString& name) { usePrinter(p, name); });
     form.Section("Material");
-    form.Add(
-        "Select the material to use:", new CComboBoxCtrl({.Items = preferences.Materials.GetNames(), .Sorted = false}),
-        Via(&CPlatform::Material, &CMaterial::Name),
-        [this](CPlatform& p, const QString& name) { useMaterial(p, name); });
+    form.Add("Select the material to use:", new CComboBoxCtrl({.Items = preferences.Materials.GetNames()}),
+             Via(&CPlatform::Material, &CMaterial::Name),
+             [this](CPlatform& p, const QString& name) { useMaterial(p, name); });
     form.Add("Specify the lot number:", new CEditCtrl, Via(&CPlatform::Material, &CMaterial::LotNumber));
     platform.DispatchFunction([this](CPlatform& p) { renewName(p); });
   }

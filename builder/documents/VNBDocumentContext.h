@@ -33,6 +33,7 @@ class CVNBDocumentContext {
     QString DocumentFile, PlatformFile, SeparateComponentFile, ReportCSVFile, ReportPDFFile;
     QByteArray CustomData;
     QStringList Errors, Warnings;  ///< why no document came of it is said here
+    bool HasNoLotNumber = false;   ///< the operator has deleted the material's
   };
 
   /// To be called first: the settings that all names follow. They are kept by reference, the date is today's from now

@@ -52,7 +52,7 @@ std::unique_ptr<CPlatform> CVNBDocumentTemplate::PreparePlatform(CVNBDocumentCon
   if (job.Material.isEmpty()) job.Material = printer->DefaultMaterial;
   const CMaterial* material = preferences.FindMaterial(job.Material);
   if (!material) return Fail(context, Text("Unknown material '%s'.", job.Material));
-  if (job.LotNumber.isEmpty()) job.LotNumber = material->LotNumber;
+  if (job.LotNumber.isEmpty() && !job.HasNoLotNumber) job.LotNumber = material->LotNumber;
   context.EnsureID();
   if (job.Name.isEmpty() && !context.MakePlatformName(*printer, *material, job.Name)) job.Name = job.ID;
 
@@ -73,6 +73,7 @@ CVNBDocument* CVNBDocumentTemplate::CreateDocument(CVNBDocumentContext& context)
   // There is nothing to lose yet.
   State().Modify([&](CVNBState& state) {
     CPlatform& platform = *state.FindPlatform(created.platform);
+    platform.Material.LotNumber = job.LotNumber;  // also an empty one
     platform.BringUpToDate();
     platform.MarkSaved();
   });

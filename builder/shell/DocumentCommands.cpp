@@ -51,6 +51,7 @@ void NewPlatform(QWidget* parent) {
   job.Printer = edited.Printer.Name;
   job.Material = edited.Material.Name;
   job.LotNumber = edited.Material.LotNumber;
+  job.HasNoLotNumber = job.LotNumber.isEmpty();
   DocumentTemplate().CreateDocument(context);
 }
 

@@ -60,6 +60,7 @@ TEST_F(NewPlatformTest, APrinterBringsItsMaterialAndItsName) {
 
 TEST_F(NewPlatformTest, APrinterWithoutItsMaterialIsNotTaken) {
   auto* const printers = Find<CComboBoxCtrl>(*sheet_, "Select the printer to use");
+  EXPECT_EQ(TestGrids::GetEntries(*printers), (QStringList{"Broken", "Large", "Small"}));
   Choose(printers, "Broken");
   EXPECT_EQ(printers->currentText(), "Small");
   EXPECT_EQ(sheet_->GetEditedState().Printer.Name, "Small");
