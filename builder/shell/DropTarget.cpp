@@ -1,6 +1,7 @@
 #include "builder/shell/DropTarget.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QDropEvent>
 #include <QFileInfo>
 #include <QMimeData>
@@ -16,7 +17,7 @@ using namespace ReactiveMFC;
 
 CDropTarget::CDropTarget(QWidget& window) : QObject(&window) {
   window.setAcceptDrops(true);
-  window.installEventFilter(this);
+  qApp->installEventFilter(this);  // editors come and go
 }
 
 QStringList CDropTarget::GetDroppedFiles(const QMimeData& data) {
@@ -28,13 +29,23 @@ QStringList CDropTarget::GetDroppedFiles(const QMimeData& data) {
   return files;
 }
 
-bool CDropTarget::eventFilter(QObject* window, QEvent* event) {
-  if (event->type() != QEvent::DragEnter && event->type() != QEvent::Drop) return QObject::eventFilter(window, event);
+/// Floating panes belong to it, its dialogs do not.
+bool CDropTarget::isInWindow(const QObject& receiver) const {
+  if (!receiver.isWidgetType()) return false;
+  const QObject* owner = &receiver;
+  while (owner && owner != parent() && !qobject_cast<const QDialog*>(owner)) owner = owner->parent();
+  return owner == parent();
+}
+
+bool CDropTarget::eventFilter(QObject* receiver, QEvent* event) {
+  const QEvent::Type type = event->type();
+  if (type != QEvent::DragEnter && type != QEvent::DragMove && type != QEvent::Drop) return false;
   auto& drop = static_cast<QDropEvent&>(*event);
+  if (!isInWindow(*receiver) || !drop.mimeData()->hasUrls()) return false;
   // Other programs know nothing of a dialog that waits, or of work that has the state to itself.
   const bool isBusy = IsIdlePaused() || QApplication::activeModalWidget();
   const QStringList files = isBusy ? QStringList() : GetDroppedFiles(*drop.mimeData());
-  if (event->type() == QEvent::Drop) {
+  if (type == QEvent::Drop) {
     // The file manager waits for the end of this event, and opening may ask the operator.
     QTimer::singleShot(0, this, [files] {
       for (const QString& file : files) RunGuarded([&] { OpenDocumentFile(file); });

@@ -140,23 +140,30 @@ TEST_F(MainFrameTest, DroppedDocumentsOpenUnlessTheProgramIsBusy) {
   CVNBDocument& document = *Create("1");
   ASSERT_TRUE(document.Save());
   document.Close();
-  const auto drop = [&] {
+  const auto drop = [&](QWidget* target) {
     QMimeData data;
     data.setUrls({QUrl::fromLocalFile(Path("missing.vnb")), QUrl::fromLocalFile(Path("Documents/1.vnb"))});
     QDragEnterEvent enter({}, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, {});
     QDropEvent event({}, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, {});
-    QApplication::sendEvent(&window, &enter);
-    QApplication::sendEvent(&window, &event);
+    QApplication::sendEvent(target, &enter);
+    QApplication::sendEvent(target, &event);
     QApplication::processEvents();
     return DocumentTemplate().GetOpenDocuments().size();
   };
   {
     const CIdlePause busy;
-    EXPECT_EQ(drop(), 0u);
+    EXPECT_EQ(drop(&window), 0u);
   }
-  EXPECT_EQ(drop(), 1u);
+  EXPECT_EQ(drop(&window), 1u);
   EXPECT_EQ(user.texts.size(), 1) << "about the missing one";
-  EXPECT_EQ(drop(), 1u) << "it is open already";
+  EXPECT_EQ(drop(&window), 1u) << "it is open already";
+
+  DocumentTemplate().GetOpenDocuments().front()->Close();
+  Create("2");
+  Settle();
+  auto* const name = Find<QLineEdit>(window, "Name");
+  EXPECT_EQ(drop(name), 2u);
+  EXPECT_FALSE(name->text().contains("vnb"));
 }
 
 TEST_F(MainFrameTest, OnlyPlatformDocumentsCanBeDropped) {
