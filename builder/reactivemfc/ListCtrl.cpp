@@ -322,6 +322,7 @@ QString CListCtrl::GetSelectedKey() const {
 const SListRow* CListCtrl::FindRow(const QString& key) const { return model_->GetRow(FindIndex(key)); }
 
 QModelIndex CListCtrl::FindIndex(const QString& key) const {
+  if (key.isEmpty()) return {};  // stands for no row, though the "..." at the end of a list has no key either
   QModelIndex found;
   model_->ForEachRow([&](const QModelIndex& index, const SListRow& row) {
     if (row.Key == key) found = index;
@@ -380,11 +381,17 @@ std::vector<int> CListCtrl::chooseWidths() const {
     }
   };
   const int letter = fontMetrics().horizontalAdvance('x');
-  const int beforeName = (rootIsDecorated() ? 2 * indentation() : 0) + style()->pixelMetric(QStyle::PM_SmallIconSize);
+  std::vector<int> least(count, c_leastTextLetters * letter);  // and what stands before the text
+  for (size_t column = 0; column < count; ++column) {
+    const bool hasIcons = std::ranges::any_of(model_->GetContent().Rows, [&](const SListRow& row) {
+      return column < row.Cells.size() && !row.Cells[column].Icon.isEmpty();
+    });
+    if (hasIcons) least[column] += style()->pixelMetric(QStyle::PM_SmallIconSize);
+    if (column == 0 && rootIsDecorated()) least[column] += 2 * indentation();
+  }
   squeeze([&](size_t column) { return std::max(widths_[column], c_leastHeadingLetters * letter); });
-  squeeze(
-      [&](size_t column) { return column == 0 || column + 1 == count ? widths[column] : c_leastTextLetters * letter; });
-  squeeze([&](size_t column) { return c_leastTextLetters * letter + (column == 0 ? beforeName : 0); });
+  squeeze([&](size_t column) { return column == 0 || column + 1 == count ? widths[column] : least[column]; });
+  squeeze([&](size_t column) { return least[column]; });
   return widths;
 }
 

@@ -241,6 +241,18 @@ TEST_F(ListCtrlTest, RefillingKeepsPlaceAndOwnWidths) {
   EXPECT_GT(list.columnWidth(1), 200) << "fits the content";
 }
 
+TEST_F(ListCtrlTest, AListThatIsCutOffOpensAtItsBeginning) {
+  CListCtrl list({.Columns = {"Name"}});
+  list.resize(300, 200);
+  SListContent content;
+  for (int i = 0; i < 100; ++i) content.Rows.push_back({.Key = QString::number(i), .Cells = {QString::number(i)}});
+  content.Rows.push_back({.Cells = {"..."}, .IsLast = true});
+  list.SetContent(content);
+  ShowActive(list);
+  EXPECT_NE(list.currentIndex().data().toString(), "...");
+  EXPECT_EQ(list.verticalScrollBar()->value(), 0);
+}
+
 TEST_F(ListCtrlTest, CellsOfferChoicesByKeyboardToo) {
   CListCtrl list({.Columns = {"Name", "Printer", "Material"}});
   list.SetContent(
