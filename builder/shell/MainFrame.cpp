@@ -274,6 +274,7 @@ void CMainFrame::followDocuments() {
   });
   closed_ = DocumentTemplate().Closed.Connect([this](CVNBDocument& document) {
     rememberFile(document);  // it may have been saved on its way out
+    rememberedFiles_.erase(&document);
     delete findView(document);
   });
   connect(documents_, &QTabWidget::currentChanged, this, [this] { onTabChanged(); });
@@ -295,6 +296,7 @@ void CMainFrame::onTabChanged() {
 void CMainFrame::updateTitles() {
   for (int i = 0; i < documents_->count(); ++i) {
     const auto& view = static_cast<const CChildView&>(*documents_->widget(i));
+    rememberFile(view.GetDocument());
     const QString title = view.GetTitle().replace('&', "&&");
     if (documents_->tabText(i) == title) continue;
     documents_->setTabText(i, title);
@@ -303,13 +305,13 @@ void CMainFrame::updateTitles() {
   const QString product = CApplicationSettings().GetProductInformation().name;
   const CChildView* const active = GetActiveView();
   setWindowTitle(active ? active->GetTitle() + "  -  " + product : product);
-  if (active) rememberFile(active->GetDocument());
 }
 
+/// Once for each file that the document is opened from or saved to.
 void CMainFrame::rememberFile(const CVNBDocument& document) {
   if (!document.HasFile()) return;
   const QString file = document.GetContext().GetFilePath(EFile::Document);
-  if (std::exchange(recentFile_, file) != file) AddRecentFile(file);
+  if (std::exchange(rememberedFiles_[&document], file) != file) AddRecentFile(file);
 }
 
 void CMainFrame::listRecentFiles(QMenu& menu, QAction* placeholder) {

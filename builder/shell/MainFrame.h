@@ -2,6 +2,7 @@
 
 #include <QMainWindow>
 #include <QPointer>
+#include <map>
 #include <vector>
 
 #include "builder/documents/BuildFactoryTimer.h"
@@ -88,7 +89,7 @@ class CMainFrame : public QMainWindow {
   CAvailableModelsPreviewControl* preview_ = nullptr;
   bool isPreviewMoving_ = false;  // by the 3D mouse
   CConnection opened_, activated_, closed_;
-  QString recentFile_;  // that was remembered last
+  std::map<const CVNBDocument*, QString> rememberedFiles_;
   CBuildFactoryTimer buildFactoryTimer_;
   QPoint cursor_;  // when it last moved within the window
   CSubscription settings_;
