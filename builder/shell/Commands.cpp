@@ -217,7 +217,6 @@ CCommands::CCommands(std::function<void()> prepare) : prepare_(std::move(prepare
     const QString text = command.Text;
     auto* const action = new QAction(GetIcon(command.Icon), text, this);
     action->setStatusTip(command.Prompt);
-    action->setWhatsThis(command.Prompt);
     if (*command.ToolTip) {
       const QString key = command.Key.toString(QKeySequence::NativeText);
       action->setToolTip(key.isEmpty() ? command.ToolTip : Text("%s (%s)", command.ToolTip, key));

@@ -36,6 +36,23 @@ void ShowAbout(QWidget* parent) {
       .DoModal(parent);
 }
 
+/// Opens the help at the click that follows Shift+F1.
+class CContextHelp : public QObject {
+ public:
+  explicit CContextHelp(QWidget& window) : QObject(&window) { qApp->installEventFilter(this); }
+
+ protected:
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() != QEvent::QueryWhatsThis && event->type() != QEvent::WhatsThis) return false;
+    event->accept();
+    if (event->type() == QEvent::WhatsThis) {
+      QWhatsThis::leaveWhatsThisMode();
+      RunGuarded([] { ShowHelpOn(EHelpTopic::Index); });
+    }
+    return true;
+  }
+};
+
 SCommandStatus CanExport(const CPlatform* platform) {
   if (!platform) return {.IsEnabled = false};
   if (!platform->TemporaryLayer.ModelUUIDs->empty()) {
@@ -105,6 +122,7 @@ void CMainFrame::addCommands() {
   commands_.Add(Exit, [this] { close(); });
   commands_.Add(Help, [] { ShowHelpOn(EHelpTopic::Index); });
   commands_.Add(ContextHelp, [] { QWhatsThis::enterWhatsThisMode(); });
+  new CContextHelp(*this);
   commands_.Add(CheckForUpdates, [this] { vns::CUpdateDialogImpl::CheckForUpdates(this); });
   commands_.Add(About, [this] { ShowAbout(this); });
 }

@@ -79,6 +79,7 @@ void CMainFrame::makeBars() {
 
   auto* const menus = new QMenuBar;
   menus->setNativeMenuBar(false);
+  menus->setAttribute(Qt::WA_CustomWhatsThis, false);  // the click after Shift+F1 opens the help here too
   for (const SCommandGroup& menu : GetMainMenu()) menus->addMenu(commands_.MakeMenu(menu, this));
   menuHolder_ = new QToolBar("Menu Bar");
   menuHolder_->setObjectName(menuHolder_->windowTitle());
