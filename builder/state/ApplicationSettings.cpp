@@ -22,7 +22,12 @@ QString CApplicationSettings::GetDataPath() const {
 }
 
 QString CApplicationSettings::GetHelpLanguage() const {
-  const QString language = State()->Registry.LocalSettings->Get(VNB::LocalSettings::Help::Language);
+  // Crashes are reported before the state has its settings.
+  CRegistry stored;
+  const bool isLoaded = !State()->Registry.DataPath->isEmpty();
+  if (!isLoaded) stored.LoadLocalSettings();
+  const QString language =
+      (isLoaded ? State()->Registry : stored).LocalSettings->Get(VNB::LocalSettings::Help::Language);
   return language.endsWith(".Deutsch") ? "de" : "en";
 }
 

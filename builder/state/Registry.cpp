@@ -7,6 +7,10 @@ void CRegistry::Load() {
   const auto store = OptionStore::Open();
   if (store->status() != QSettings::NoError) throw CbException("The settings of this user could not be read.");
   if (store->contains("DataPath")) DataPath = store->value("DataPath").toString();
+  LoadLocalSettings();
+}
+
+void CRegistry::LoadLocalSettings() {
   vns::LoadPropletsFromPersistentOptions("Settings", LocalSettings.GetSchema(), LocalSettings.Modify());
 }
 

@@ -17,4 +17,6 @@ class CRegistry : public CStateClass {
   /// Both throw CbException when the option store cannot be read or written.
   void Load();
   void Save() const;
+  /// What cannot be read gets its default.
+  void LoadLocalSettings();
 };
