@@ -17,6 +17,7 @@
 #include "builder/shell/DropTarget.h"
 #include "builder/shell/PaneQueries.h"
 #include "tests/builder/shell/MainFrameFixture.h"
+#include "tests/support/Answers.h"
 #include "tests/support/FakeSpaceball.h"
 
 using namespace ReactiveMFC;
@@ -125,6 +126,90 @@ TEST_F(MainFrameTest, LinkedEarsAreSelectedAddedAndRemovedTogether) {
   Give(RemoveModels);
   Give(SelectAll);
   EXPECT_EQ(GetSelectedNames(GetList("Models")), "2L 2R") << "those of the selected files are gone";
+}
+
+TEST_F(MainFrameTest, AFileOfTwoDirectoriesIsAddedAsItsRowSays) {
+  State().Modify([&](CVNBState& state) {
+    state.Preferences.Printers[0].GetOrAddModelPreset("Casts");
+    state.Preferences.GetOrAddModelDirectory(Path("Models"), "{{*}}", "Plain");
+  });
+  CListCtrl& files = OfferModels();
+  State().Modify([&](CVNBState& state) {
+    state.Preferences.GetOrAddModelDirectory(Path("Models"), "{{id}}{{side}}", "Casts");
+    state.RefreshAvailableModels(false);
+  });
+  ShowActive(window);
+  Settle();
+  for (const char* const name : {"1L", "2R"}) {
+    const QModelIndex row = FindRows(files, name).value(1);
+    ASSERT_EQ(row.parent().data().toString(), "Casts");
+    files.scrollTo(row);
+    QTest::mouseClick(files.viewport(), Qt::LeftButton, Qt::ControlModifier, files.visualRect(row).center());
+    Settle();
+  }
+  EXPECT_EQ(GetSelectedNames(files), "1L 1R 2L 2R");
+  QTest::keyClick(&files, Qt::Key_Return);
+  Settle();
+  QStringList added;
+  for (const CModel& model : State()->GetActivePlatform()->Models) {
+    added << Text("%s %s %s", model.Name, GetModelSideText(model.Side), model.Preset);
+  }
+  EXPECT_EQ(added.join(", ").toStdString(), "1L Left Casts, 1R Right Casts, 2L Left Casts, 2R Right Casts");
+  EXPECT_TRUE(user.texts.isEmpty()) << "no clones are offered";
+}
+
+TEST_F(MainFrameTest, AScanAfterAClickInTheListGoesToTheFilter) {
+  State().Modify([](CVNBState& state) { state.Preferences.EnableBarcodeMode = true; });
+  CListCtrl& files = OfferModels();
+  ShowActive(window);
+  const auto scan = [&](const QString& code) {
+    for (const QChar key : code + '\r') QTest::keyClick(window.focusWidget(), key.toLatin1());
+    Settle();
+  };
+  window.findChild<CAvailableModelsFilterControl*>()->setFocus();
+  scan("1");
+  Click(files, "1L");
+  files.setFocus();
+  scan("2");
+  EXPECT_EQ(State()->GetActivePlatform()->Models.size(), 4u);
+  EXPECT_TRUE(user.texts.isEmpty());
+}
+
+TEST_F(MainFrameTest, ALotNumberThatWasDeletedStaysAway) {
+  State().Modify([](CVNBState& state) {
+    state.Preferences.GetOrAddMaterial(state.Preferences.Printers[0].DefaultMaterial).LotNumber = "Old";
+  });
+  CAnswers answers;
+  answers.Expect("New platform", [](QWidget& sheet) {
+    auto* const lotNumber = Find<QLineEdit>(sheet, "Specify the lot number");
+    EXPECT_EQ(lotNumber->text(), "Old");
+    Retype(lotNumber, "");
+    QTest::keyClick(lotNumber, Qt::Key_Return);
+  });
+  Give(New);
+  EXPECT_EQ(State()->GetActivePlatform()->Material.LotNumber, "");
+}
+
+TEST_F(MainFrameTest, TheClickAfterShiftAndF1OpensTheHelp) {
+  int opened = 0;
+  SetHelp([&](EHelpTopic) { ++opened; });
+  ShowActive(window);
+  Give(ContextHelp);
+  QTest::mouseClick(window.centralWidget(), Qt::LeftButton);
+  EXPECT_EQ(opened, 1);
+  QTest::mouseClick(window.centralWidget(), Qt::LeftButton);
+  EXPECT_EQ(opened, 1);
+  SetHelp({});
+}
+
+TEST_F(MainFrameTest, ChangingTheTabLeavesTheRecentFilesAlone) {
+  for (const char* const id : {"1", "2"}) {
+    ASSERT_TRUE(Create(id)->Save());
+    Settle();
+  }
+  DocumentTemplate().FindDocumentOfFile(Path("Documents/1.vnb"))->Show();
+  Settle();
+  EXPECT_EQ(GetRecentFiles().mid(0, 2), (QStringList{Path("Documents/2.vnb"), Path("Documents/1.vnb")}));
 }
 
 TEST_F(MainFrameTest, ADocumentThatIsSavedOnItsWayOutIsARecentFile) {
