@@ -85,9 +85,7 @@ struct CInputFilter : QObject {
 
   bool eventFilter(QObject* receiver, QEvent* event) override {
     const QEvent::Type type = event->type();
-    const bool isKey = type == QEvent::ShortcutOverride || type == QEvent::KeyPress || type == QEvent::KeyRelease;
-    if (isKey && event->spontaneous() && receiver->isWindowType() && !Loop().postponedKeys.empty() &&
-        !QApplication::activeModalWidget()) {
+    if (event->spontaneous() && receiver->isWindowType() && hasToLineUp(type)) {
       PostponeKey(static_cast<QWindow&>(*receiver), static_cast<QKeyEvent&>(*event));
       return true;
     }
@@ -96,9 +94,20 @@ struct CInputFilter : QObject {
     if (!isInput || !receiver->isWindowType()) return false;  // windows hand it on to their controls
     const QPointer<QObject> window(receiver);
     RunWork(Loop().catchUp);
+    isKeyAnnounced_ = type == QEvent::ShortcutOverride;
     // A dialog of that may have taken the release of the mouse button.
     return !window || (event->isPointerEvent() && QApplication::mouseButtons() == Qt::NoButton);
   }
+
+ private:
+  /// A key comes twice, first as a possible shortcut. Those that were postponed in between were typed after it.
+  bool hasToLineUp(QEvent::Type type) {
+    if (type != QEvent::ShortcutOverride && type != QEvent::KeyPress && type != QEvent::KeyRelease) return false;
+    if (std::exchange(isKeyAnnounced_, false) && type == QEvent::KeyPress) return false;
+    return !Loop().postponedKeys.empty() && !QApplication::activeModalWidget();
+  }
+
+  bool isKeyAnnounced_ = false;
 };
 
 }  // namespace

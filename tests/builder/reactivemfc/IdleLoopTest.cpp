@@ -196,12 +196,28 @@ TEST_F(IdleLoopTest, KeysWaitForTheEndOfLongWorkAndClicksAreRefused) {
       std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
   }));
+  ShowActive(field);             // as a desktop does it that gave the progress window the focus
   QTest::keyClick(window, '2');  // does not overtake the others
   EXPECT_EQ(field.text(), "4");
   EXPECT_TRUE(saved.isEmpty());
   RunLoop(5000, [&] { return field.text().size() == 4; });
   EXPECT_EQ(field.text(), "4712");
   EXPECT_EQ(saved, QStringList{"47"});
+}
+
+// Two scans right after each other: the first key of the second starts the work that the first asked for.
+TEST_F(IdleLoopTest, TheKeyBeforeWhichWorkRunsStaysTheFirst) {
+  QLineEdit field;
+  ShowActive(field);
+  bool hasWorked = false;
+  SetIdleWork([] { return EIdle::Done; },
+              [&] {
+                QKeyEvent typedMeanwhile(QEvent::KeyPress, Qt::Key_7, {}, "7");
+                if (!std::exchange(hasWorked, true)) PostponeKey(*field.windowHandle(), typedMeanwhile);
+              });
+  QTest::keyClick(field.windowHandle(), '4');
+  RunLoop(5000, [&] { return field.text().size() == 2; });
+  EXPECT_EQ(field.text(), "47");
 }
 
 TEST_F(IdleLoopTest, BusyWorkCanBeCancelledAndMayAsk) {
