@@ -63,7 +63,8 @@ class PreferencesSheetTest : private SWidgets, public CDocumentsFixture {
 std::string GetError(QWidget& dialog) {
   static_cast<CDialog&>(dialog).UpdateNow();
   const CStateControl* const control = FindInvalidControl(dialog);
-  EXPECT_EQ(Find<QPushButton>(dialog, "OK")->isEnabled(), !control);
+  const auto* const ok = Find<QPushButton>(dialog, "OK");
+  EXPECT_EQ((ok ? ok : Find<QPushButton>(dialog, "Reset"))->isEnabled(), !control);
   const QString reason = control ? control->GetValidation().Message : QString();
   EXPECT_TRUE(!control || Find<QLabel>(dialog, reason)) << "it can be read";
   return reason.toStdString();

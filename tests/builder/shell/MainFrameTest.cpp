@@ -135,7 +135,7 @@ TEST_F(MainFrameTest, AFileOfTwoDirectoriesIsAddedAsItsRowSays) {
   });
   CListCtrl& files = OfferModels();
   State().Modify([&](CVNBState& state) {
-    state.Preferences.GetOrAddModelDirectory(Path("Models"), "{{id}}{{side}}", "Casts");
+    state.Preferences.GetOrAddModelDirectory(Path("Models"), "{{id}}{{side}}{{*}}", "Casts");
     state.RefreshAvailableModels(false);
   });
   ShowActive(window);
