@@ -50,6 +50,19 @@ bool IsFoundAgain(const QString& dataPath) {
   return QFile::exists(GetDefaultPreferencesFilePath(dataPath));
 }
 
+/// False when it cannot be written, which the operator is told.
+bool CreateDataDirectory(CVNBState& state) {
+  const QString path = state.Registry.DataPath;
+  for (const char* const folder : {"/System/Preferences", "/System/System Variables"}) QDir().mkpath(path + folder);
+  try {
+    SavePreferences(state, GetDefaultPreferencesFilePath(path));
+    return true;
+  } catch (const CbException& failure) {
+    Operator().Ask(EIcon::Error, "VNBuilder", failure.GetText() + "\n\nPlease choose another location.");
+    return false;
+  }
+}
+
 enum class EDataPath { Cancelled, Found, Created };
 
 /// Makes sure that there is a data directory with preferences in it.
@@ -67,14 +80,11 @@ EDataPath InitializeDataPath(CVNBState& state) {
     state.Registry.DataPath =
         KvFileSystem::GetSpecialFolder(KvFileSystem::ESpecialFolder::Documents) + c_dataDirectoryName;
   }
-  if (!AskForDataPath(state, isLost)) return EDataPath::Cancelled;
-
-  const QString path = state.Registry.DataPath, preferences = GetDefaultPreferencesFilePath(path);
-  const bool isNew = !QFile::exists(preferences);
-  if (isNew) {
-    for (const char* const folder : {"/System/Preferences", "/System/System Variables"}) QDir().mkpath(path + folder);
-    SavePreferences(state, preferences);
-  }
+  bool isNew = false;
+  do {
+    if (!AskForDataPath(state, isLost)) return EDataPath::Cancelled;
+    isNew = !QFile::exists(GetDefaultPreferencesFilePath(state.Registry.DataPath));
+  } while (isNew && !CreateDataDirectory(state));
   // Only now: a directory that could not be made must not count as lost at the next start.
   if (state.Registry.ComputeHash() != stored && !state.StoreRegistry()) {
     throw CbException("The settings of this computer could not be saved.");

@@ -16,6 +16,7 @@
 #include "builder/reactivemfc/PropertySheet.h"
 #include "builder/shell/Application.h"
 #include "builder/shell/MainFrame.h"
+#include "builder/state/ApplicationSettings.h"
 #include "builder/state/DataDirectory.h"
 #include "builder/state/VNBStateManager.h"
 #include "foundation/base/Text.h"
@@ -217,6 +218,15 @@ TEST_F(RoadTest, FromTheFirstStartToTheExportedFiles) {
 }
 
 // The ERP system that starts the program learns nothing but its exit code.
+// As in the process that reports a crash.
+TEST_F(RoadTest, TheHelpLanguageIsKnownBeforeTheStart) {
+  CRegistry stored;
+  stored.LocalSettings.Modify().Set(VNB::LocalSettings::Help::Language,
+                                    VNB::LocalSettings::Help::LanguageOptions::Deutsch);
+  stored.Save();
+  EXPECT_EQ(CApplicationSettings().GetHelpLanguage(), "de");
+}
+
 TEST_F(RoadTest, AStartThatFailsSaysWhyOnceAndEndsWithItsCode) {
   const auto start = [&](const QStringList& arguments, const QString& message = {}) {
     if (!message.isEmpty()) answers.Expect(message, [](QWidget& box) { box.close(); });
@@ -229,9 +239,11 @@ TEST_F(RoadTest, AStartThatFailsSaysWhyOnceAndEndsWithItsCode) {
 
   ASSERT_TRUE(QDir().mkpath(system) && QFile(system + "/System").open(QIODevice::WriteOnly));  // in the way
   answers.Expect("Welcome to Vantrel Builder!", agree);
-  EXPECT_EQ(start({}, "Critical error"), 1);
-  QFile::remove(system + "/System");
-
+  answers.Expect("VNBuilder", [&](QWidget& box) {
+    EXPECT_TRUE(box.accessibleDescription().contains("could not be saved"));
+    QFile::remove(system + "/System");
+    box.close();
+  });
   answers.Expect("Welcome to Vantrel Builder!", agree);
   answers.Expect("Create a new printer", [](QWidget& sheet) { DoubleClick(*sheet.findChild<CListCtrl*>(), "MAX"); });
   ASSERT_EQ(start({}), std::nullopt);
