@@ -9,6 +9,16 @@
 
 const CbRTTI KvBoxObject::RTTI{"KvBoxObject", {&KvGroupObject::RTTI}, CreateObject<KvBoxObject>};
 
+namespace {
+
+bool HoldsBox(const KvGroupObject& group) {
+  KvSceneObjectList boxes;
+  group.CollectObjects(KvBoxObject::RTTI, boxes);
+  return !boxes.empty();
+}
+
+}  // namespace
+
 KvBoxObject::KvBoxObject(EBoundsMode mode) : mode_(mode) {
   constexpr KvColorRGBA c_lightColor = KvColorRGBA::ConvertToUInt32(0.6f, 0.6f, 0.6f, 1);
   addOwnLight({0, 0, 1}, c_lightColor).SetCameraLight(true);
@@ -33,16 +43,14 @@ void KvBoxObject::SetMinBoundingBox(const KvBoundingBox3D& box) {
   InvalidateBounds();
 }
 
-KvBoundingBox3D KvBoxObject::measure(KvSceneObject& object) const {
+KvBoundingBox3D KvBoxObject::measure(KvSceneObject& object, bool withoutBoxes) const {
   const bool onlyVisible = mode_ == EBoundsMode::VisibleObjects;
-  if (&object == this || (onlyVisible && !object.IsVisible())) return {};
+  const bool isLeftOut = withoutBoxes && object.IsKindOf(KvBoxObject::RTTI);
+  if (isLeftOut || (onlyVisible && !object.IsVisible())) return {};
   const auto* const group = dynamic_cast<const KvGroupObject*>(&object);
   KvBoundingBox3D box;
-  if (group && IsChildOf(*group)) {
-    // Boxes that measured their own or each other's markers would grow with every picture.
-    for (KvSceneObject* const member : group->GetObjectList()) {
-      if (!member->IsKindOf(KvBoxObject::RTTI)) box.Extend(measure(*member));
-    }
+  if (group && withoutBoxes && HoldsBox(*group)) {
+    for (KvSceneObject* const member : group->GetObjectList()) box.Extend(measure(*member, true));
   } else {
     box = group && onlyVisible ? group->ComputeVisibleBoundingBox() : object.GetBoundingBox();
   }
@@ -54,7 +62,10 @@ void KvBoxObject::ComputeBoundingBox() {
   const QScopedValueRollback measuring(isMeasuring_, true);
   KvBoundingBox3D box;
   for (const auto& object : measured_) {
-    if (object) box.Extend(measure(*object));
+    if (!object || object.Get() == this) continue;
+    // Boxes that measured their own or each other's markers would grow with every picture.
+    const auto* const group = dynamic_cast<const KvGroupObject*>(object.Get());
+    box.Extend(measure(*object, group && IsChildOf(*group)));
   }
   hasObjects_ = box.IsValid();
   if (minimumBox_.IsValid()) {

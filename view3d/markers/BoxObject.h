@@ -54,7 +54,7 @@ class KvBoxObject : public KvMarkerGroup {
 
  private:
   /// In the space of the object's father.
-  KvBoundingBox3D measure(KvSceneObject& object) const;
+  KvBoundingBox3D measure(KvSceneObject& object, bool withoutBoxes) const;
 
   EBoundsMode mode_;
   float inflateFactor_ = 1.1f, tilt_ = 0;

@@ -52,7 +52,9 @@ TEST(Box, LeavesTheBoxesOutOfAGroupThatHoldsIt) {
     CTestScene scene;
     KvSceneGraph& graph = scene.GetSceneGraph();
     scene.Add(TestMeshes::MakeBox({0, 0, 0}, {10, 20, 30}), KvColorRGBA::c_RED);
-    KvBoxObject* const boxes[] = {&graph.AppendItem(std::make_unique<KvBoxObjectArrow>()),
+    auto& inner = graph.AppendItem(std::make_unique<KvGroupObject>());
+    KvBoxObject* const boxes[] = {&inner.AppendItem(std::make_unique<KvBoxObjectArrow>()),
+                                  &graph.AppendItem(std::make_unique<KvBoxObjectArrow>()),
                                   &graph.AppendItem(std::make_unique<KvBoxObjectText>(mode))};
     for (KvBoxObject* const box : boxes) {
       box->SetMinBoundingBox({});
