@@ -1,12 +1,10 @@
 #include "view3d/effects/EffectWideLine.h"
 
 #include "foundation/graphics/Device.h"
-#include "foundation/graphics/StateDescriptions.h"
 #include "foundation/math/Matrix4.h"
+#include "view3d/render/Blending.h"
 #include "view3d/render/Constants.h"
 #include "view3d/render/ShaderProperty.h"
-
-using Graphics::EBlend;
 
 const CbRTTI KvEffectWideLine::RTTI{"KvEffectWideLine", {&KvEffect::RTTI}, CreateObject<KvEffectWideLine>};
 
@@ -31,8 +29,7 @@ KvEffectWideLine::KvEffectWideLine(const QString& name) : KvEffect(name) {
 void KvEffectWideLine::DrawShader(Graphics::CDevice& device, KvSceneObject* object, uint32_t attribute,
                                   KvShaderProperty* property) {
   if (!object || !isPlainDrawing() || !prepare(device)) return;
-  device.SetBlend(Graphics::CBlendStateDesc::CreateBlending(EBlend::SourceAlpha, EBlend::InverseSourceAlpha,
-                                                            EBlend::One, EBlend::One));
+  device.SetBlend(Kv3DView::GetCoveringBlend());
   SetTechnique(requiresVertexColoring(property, *object) ? "WideLineVC" : "WideLine");
   KvEffect::DrawShader(device, object, attribute, property);
 }

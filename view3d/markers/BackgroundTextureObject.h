@@ -31,7 +31,8 @@ class KvBackgroundTextureObject : public KvSceneObject {
   int GetHeight() const { return rectangle_.GetHeight(); }
 
   void SetColor(KvColorRGBA color) { color_ = color; }  ///< the texels are multiplied by it
-  void SetDepth(float depth) { depth_ = depth; }        ///< from 0, before everything, to 1
+  KvColorRGBA GetColor() const { return color_; }
+  void SetDepth(float depth) { depth_ = depth; }  ///< from 0, before everything, to 1
   float GetDepth() const { return depth_; }
   /// Whether the object's own transformation moves the corners, in pixels.
   void SetUseTransformation(bool use) { useTransformation_ = use; }

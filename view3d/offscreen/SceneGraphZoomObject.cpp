@@ -122,12 +122,7 @@ class KvSceneGraphZoomObject::KvBackgroundTextureObjectWithCrosshair : public Kv
 
   using KvBackgroundTextureObject::DrawGeometry;
   int32_t DrawGeometry(CDevice& device, uint32_t attribute) override {
-    if (attribute != c_crosshair) {
-      // Translucent objects were blended over transparent black, so their colours are multiplied by alpha already.
-      device.SetBlend(CBlendStateDesc::CreateBlending(EBlend::One, EBlend::InverseSourceAlpha, EBlend::One,
-                                                      EBlend::InverseSourceAlpha));
-      return KvBackgroundTextureObject::DrawGeometry(device, attribute);
-    }
+    if (attribute != c_crosshair) return drawPicture(device, attribute);
     struct SVertex {
       CbVector4f position;
       KvColorRGBA color;
@@ -153,6 +148,18 @@ class KvSceneGraphZoomObject::KvBackgroundTextureObjectWithCrosshair : public Kv
  private:
   static constexpr uint32_t c_crosshair = 1;  // the attribute
   static constexpr float c_arm = 0.07f;       // of the rectangle's width or height
+
+  /// Translucent objects were blended over transparent black, so the texels are multiplied by their alpha already. The
+  /// colour that tints them must be so too.
+  int32_t drawPicture(CDevice& device, uint32_t attribute) {
+    const KvColorRGBA tint = GetColor();
+    const auto restore = qScopeGuard([&] { SetColor(tint); });
+    const auto [red, green, blue, alpha] = tint.GetFloats();
+    SetColor(KvColorRGBA::ConvertToUInt32(red * alpha, green * alpha, blue * alpha, alpha));
+    device.SetBlend(CBlendStateDesc::CreateBlending(EBlend::One, EBlend::InverseSourceAlpha, EBlend::One,
+                                                    EBlend::InverseSourceAlpha));
+    return KvBackgroundTextureObject::DrawGeometry(device, attribute);
+  }
 
   KvEffectSimple effect_;
   std::shared_ptr<CBuffer> vertices_;

@@ -10,6 +10,7 @@
 #include "tests/view3d/Placed.h"
 #include "tests/view3d/offscreen/Shapes.h"
 #include "view3d/csg/CSGProduct.h"
+#include "view3d/lines/PolylineObject.h"
 #include "view3d/markers/BackgroundTextureObject.h"
 #include "view3d/markers/LabelObject.h"
 #include "view3d/offscreen/RenderSceneObjectToTexture.h"
@@ -285,14 +286,29 @@ struct CMagnifiedScene : CTestScene {
 TEST(ZoomObject, ShowsTranslucentObjectsInTheColorOfTheWindow) {
   CMagnifiedScene scene(KvCamera::EProjectionMode::Perspective);
   scene.SetBackgroundColor(KvColorRGBA::c_GOLD);
-  const auto addSquare = [&](float y, KvColorRGBA color) {
-    scene.AddUnlit({{{-3, y, -3}, {3, y, -3}, {3, y, 3}, {-3, y, 3}}, {{0, 1, 2}, {0, 2, 3}}}, color);
+  const auto expectSameColor = [&] {
     const QImage picture = scene.Draw();
-    EXPECT_EQ(CountPixels(picture.copy(100, 75, 1, 1), {picture.pixel(220, 170)}), 1)
-        << std::hex << picture.pixel(100, 75) << " for " << picture.pixel(220, 170);
+    EXPECT_EQ(CountPixels(picture.copy(100, 75, 1, 1), {picture.pixel(220, 150)}), 1)
+        << std::hex << picture.pixel(100, 75) << " for " << picture.pixel(220, 150);
   };
-  addSquare(0, {0x80FF0000});
-  addSquare(1, {0x4C0000FF});
+  for (const auto& [y, color] : {std::pair{0.0f, KvColorRGBA{0x80FF0000}}, {1, {0x4C0000FF}}}) {
+    scene.AddUnlit({{{-3, y, -3}, {3, y, -3}, {3, y, 3}, {-3, y, 3}}, {{0, 1, 2}, {0, 2, 3}}}, color);
+    expectSameColor();
+  }
+
+  const auto way = std::make_shared<KvPolyline3D>();
+  way->AppendVertexTail({-3, 2, 0});
+  way->AppendVertexTail({3, 2, 0});
+  auto& line = scene.GetSceneGraph().AppendItem(std::make_unique<KvPolylineObject>(way));
+  line.GetCurrentMaterial().SetProperty(0, MakeUnlitProperty({0x80000000}));
+  expectSameColor();
+}
+
+TEST(ZoomObject, LetsTheWindowShineThroughWithATranslucentColor) {
+  CMagnifiedScene scene(KvCamera::EProjectionMode::Perspective);
+  scene.AddUnlit(TestMeshes::MakeBox({-2, -2, -2}, {2, 2, 2}), KvColorRGBA::c_GRAY);
+  scene.zoom.GetBackgroundTextureObject()->SetColor({0x80FFFFFF});
+  for (int frame = 0; frame < 2; ++frame) EXPECT_NEAR(qGreen(scene.Draw().pixel(100, 75)), (128 + 255) / 2, 2);
 }
 
 TEST(ZoomObject, ShowsALabelAtItsPlace) {
