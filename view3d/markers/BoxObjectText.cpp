@@ -19,6 +19,10 @@ KvText3DObject& KvBoxObjectText::getTextObject(ESide side) {
   });
 }
 
+void KvBoxObjectText::onMembersRead() {
+  for (const ESide side : c_sides) useProperty(getTextObject(side), 0, side);
+}
+
 void KvBoxObjectText::SetTextScaling(float fontSize) {
   for (const ESide side : c_sides) getTextObject(side).SetTextScaling(fontSize);
 }

@@ -23,6 +23,9 @@ class KvBoxObjectText : public KvBoxObject {
 
   int32_t BeginDraw(Graphics::CDevice& device) override;
 
+ protected:
+  void onMembersRead() override;
+
  private:
   KvText3DObject& getTextObject(ESide side);
 

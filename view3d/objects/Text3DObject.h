@@ -12,10 +12,10 @@ class KvText3DObject : public KvTriangulationObject {
   const CbRTTI& GetRTTI() const override { return RTTI; }
 
   const QString& GetText() const { return text_; }
-  void SetText(const QString& text) { set(text_, text); }
+  void SetText(const QString& text) { reshape(text_, text); }
   /// Without a positive depth there are no letters, and Init returns 1.
   float GetTextDepth() const { return depth_; }
-  void SetTextDepth(float depth) { set(depth_, depth); }
+  void SetTextDepth(float depth) { reshape(depth_, depth); }
   /// Both are kept for whoever places the text; the letters do not depend on them.
   float GetTextScaling() const { return scaling_; }
   void SetTextScaling(float scaling) { set(scaling_, scaling); }
@@ -40,8 +40,12 @@ class KvText3DObject : public KvTriangulationObject {
   template <class T>
   void set(T& member, const T& value) {
     member = value;
-    areLettersStale_ = true;
     Update();
+  }
+  template <class T>
+  void reshape(T& member, const T& value) {
+    areLettersStale_ = true;
+    set(member, value);
   }
   bool updateLetters();
 

@@ -5,6 +5,8 @@
 #include "tests/view3d/Scenes.h"
 #include "view3d/markers/BackgroundGridObject.h"
 #include "view3d/markers/BackgroundTextureObject.h"
+#include "view3d/markers/BoxObjectText.h"
+#include "view3d/markers/MarkerProperties.h"
 #include "view3d/objects/GradientObject.h"
 #include "view3d/objects/Text3DObject.h"
 #include "view3d/objects/TexturePlaneObject.h"
@@ -44,9 +46,20 @@ TEST(StoredObjects, ATextKeepsItsLettersAlsoBeforeItsFirstPicture) {
   KvText3DObject text, read;
   text.SetText("L");
   EXPECT_TRUE(Load(read, Store(text)));
+  read.SetTextScaling(2);
+  read.SetTextDeviation(1);
   EXPECT_EQ(read.GetBoundingBox().GetSize(), text.GetBoundingBox().GetSize());
   read.SetText("LL");
   EXPECT_GT(read.GetBoundingBox().GetWidth(), 2 * text.GetBoundingBox().GetWidth());
+}
+
+TEST(StoredObjects, TheTextsOfABoxThatWasReadTakeItsColours) {
+  EnsureGuiApplication();
+  KvBoxObjectText box;
+  EXPECT_TRUE(Load(box, Store(box)));
+  EXPECT_NO_THROW(box.GetText(KvBoxObject::ESide::Top));
+  box.SetColor(KvBoxObject::ESide::Top, KvColorRGBA::c_RED);
+  EXPECT_EQ(GetPhongProperty(*box.GetObject("TopText")).GetColorDiffuse(), KvColorRGBA::c_RED);
 }
 
 }  // namespace
