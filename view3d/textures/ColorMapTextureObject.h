@@ -8,6 +8,8 @@ class KvColorTable;
 
 /// One row of texels that samples a colour table evenly from the start of its range, so that programs can look the
 /// colour of a value up. After changing the table call Update.
+///
+/// The table is not stored, and Init makes the texels from it: after reading, fill it again.
 class KvColorMapTextureObject : public KvTexture2DObject {
  public:
   static const CbRTTI RTTI;

@@ -51,7 +51,6 @@ void KvTextureObject::Serialize(CbStreamReadBinary& stream) {
   if (GetTexelSize(format) == 0 || !isFilterKnown || wrapMode > ETextureWrapMode::BorderMirrored) {
     throw CbExceptionStream("A texture has an unknown format or way of sampling.");
   }
-  Release();
   format_ = format;
   filter_ = filter;
   wrapMode_ = wrapMode;

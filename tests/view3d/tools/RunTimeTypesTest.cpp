@@ -16,8 +16,7 @@ constexpr int c_made = 1, c_copied = 2;
 struct SRecord {
   const char* name;
   const char* bases;
-  int functions =
-      0;  ///< that it must have; scene objects and controls have more, so that scenes with them can be read back
+  int functions = 0;  ///< that it must have; what stands in a scene has more, so that the scene can be read back
 };
 
 // Stored scenes and inspection tools know the classes by these names.
