@@ -420,6 +420,15 @@ TEST(Scene, MemoryStaysFlat) {
       scene.Draw();
     }
   };
+  // A leak of one small picture a frame or one device a scene would cost a multiple of it.
+  constexpr size_t c_toleratedMegabytes = 16;
+
+  // With no other scene open: some drivers keep a closed scene's programs while another one has the same.
+  makeScenes(20);
+  size_t before = GetResidentMegabytes();
+  makeScenes(100);
+  EXPECT_LE(GetResidentMegabytes(), before + c_toleratedMegabytes) << "after closing scenes";
+
   CTestScene scene;
   fill(scene);
   const auto resize = [&](uint32_t count) {
@@ -429,10 +438,7 @@ TEST(Scene, MemoryStaysFlat) {
     }
   };
   resize(100);
-  makeScenes(20);
-  const size_t before = GetResidentMegabytes();
+  before = GetResidentMegabytes();
   resize(1000);
-  makeScenes(100);
-  // A leak of one small picture a frame or one device a scene would cost hundreds.
-  EXPECT_LE(GetResidentMegabytes(), before + 16);
+  EXPECT_LE(GetResidentMegabytes(), before + c_toleratedMegabytes) << "after resizing";
 }
