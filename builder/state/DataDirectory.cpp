@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QFileInfo>
 
 #include "builder/state/VNBStateManager.h"
 #include "foundation/base/FileSystem.h"
@@ -98,8 +99,8 @@ bool IsCreatableDataDirectory(const QString& path) {
 QString ExplainLostDataDirectory(const QString& path) {
   const QString dataPath = QDir::cleanPath(State()->Registry.DataPath);
   const bool isInside = !dataPath.isEmpty() && (QDir::cleanPath(path) + '/').startsWith(dataPath + '/');
-  // Where the share is mounted on the directory itself, an empty one stays behind.
-  if (!isInside || !QDir(dataPath).isEmpty()) return {};
+  // The directory itself proves nothing: it may be the bare mount point, or others may have written there since.
+  if (!isInside || QFileInfo::exists(dataPath + "/System")) return {};
   return Text("The system directory is missing. Is the drive of '%s' connected?", dataPath);
 }
 

@@ -278,8 +278,8 @@ TEST_F(Export, NeverMakesALostDataDirectoryAnew) {
   });
   options = document->MakeExportOptions();
   options->SaveDocument = options->CloseDocument = options->SplitComponents = options->GenerateReportPDF = false;
-  // The share is mounted on a folder above it, or on itself.
-  for (const char* mountPoint : {"Share", "Share/Vantrel System"}) {
+  // The share is mounted on a folder above it, or on itself, where another program may have made a folder since.
+  for (const char* mountPoint : {"Share", "Share/Vantrel System", "Share/Vantrel System/Production"}) {
     QDir().mkpath(Path(mountPoint));
     user.texts.clear();
     EXPECT_FALSE(document->Save());
@@ -297,7 +297,7 @@ TEST_F(Export, NeverMakesALostDataDirectoryAnew) {
   elsewhere->GenerateReportCSV = false;
   EXPECT_FALSE(document->Export(*elsewhere));
   EXPECT_EQ(List("Share/Vantrel System 2"), "7.stl");
-  EXPECT_EQ(List("Share/Vantrel System"), "");
+  EXPECT_EQ(List("Share/Vantrel System/Production"), "");
   EXPECT_EQ(List("Models"), "1L.stl");
 
   QDir().mkpath(data + "/System");
