@@ -22,6 +22,14 @@ bool MovesModels(const CPreferences& preferences) {
          preferences.ModelDirectories.Find(&CModelDirectory::ReExportModels, true);
 }
 
+/// For a sheet without that field: nobody could correct the folder, and it would hold up the export.
+void DropUnfitModelsFolder(Options& options) {
+  options.BringUpToDate();
+  if (options.MovedModelsFolderPathValidation->Status == CStateValidation::Error) {
+    options.MovedModelsFolderPath = QString();
+  }
+}
+
 class CExportPage : public CPropertyPage {
  public:
   explicit CExportPage(CStateManager<Options>& options) : options_(options), form_(this, options) {
@@ -34,6 +42,8 @@ class CExportPage : public CPropertyPage {
       addPath("Processed models", new CStaticCtrl("Processed models:", {.AutoWidth = true}),
               {.BrowseKind = CBrowseCtrl::Folder}, &Options::ExportPlatform, &Options::MovedModelsFolderPath,
               &Options::MovedModelsFolderPathValidation);
+    } else {
+      options.Modify(&DropUnfitModelsFolder);
     }
     form_.Section("Reports");
     addFile("Report CSV", {"CSV Files", "*.csv"}, &Options::GenerateReportCSV, &Options::ReportCSVPath,

@@ -66,3 +66,15 @@ TEST_F(ExportDialogTest, SaysWhatWouldBeReplacedAndTakesThePathTypedLast) {
   EXPECT_EQ(dialog_->GetEditedState().PlatformPath, Path("c.stl"));
   EXPECT_TRUE(dialog_->GetEditedState().CloseDocument);
 }
+
+TEST_F(ExportDialogTest, IsNotHeldUpByAFolderThatItDoesNotShow) {
+  CExportOptions options;
+  options.PlatformPath = "out/4711.stl";
+  options.MovedModelsFolderPath = "out/4711";
+  options.DocumentPath = Path("a.vnb");
+  dialog_ = std::make_unique<CExportDialog>(options);
+  ShowActive(*dialog_);
+  EXPECT_FALSE(CanExport());
+  Retype(GetPath("Platform file"), Path("4711.stl"));
+  EXPECT_TRUE(CanExport());
+}
