@@ -395,7 +395,11 @@ class CPanesWindow : public QMainWindow {
     list->BindSelection(resins_, [](const CResins& r) { return r.Selected.Get(); });
     list->OnItemSelected([this](const QString& key, bool isSelected) {
       resins_.DispatchFunction([=](CResins& r) {
-        isSelected ? (void)r.Selected.Modify().insert(key) : (void)r.Selected.Modify().erase(key);
+        if (isSelected) {
+          r.Selected.Modify().insert(key);
+        } else {
+          r.Selected.Modify().erase(key);
+        }
       });
     });
     form.Layouter().Add(list).SetMargins(LayoutSmallVerticalGap);

@@ -116,5 +116,9 @@ void CCropBaseplateAction::Execute(CVNBState& state) const {
   CPlatform* p = state.FindPlatform(platform);
   if (!p) return;
   CPlatformComputer computer(*p);
-  crop ? computer.CropBaseplate() : computer.UncropBaseplate();
+  if (crop) {
+    computer.CropBaseplate();
+  } else {
+    computer.UncropBaseplate();
+  }
 }

@@ -46,7 +46,11 @@ const QString& CConfigurationOptions::GetDataPath() const {
 void CConfigurationOptions::SelectOption(EOption option) {
   SelectedOption = option;
   // What was said about a path that was not stored is gone with it.
-  option == EOption::CreateNew ? SetCreateDataPath(CreateDataPath) : SetUseDataPath(UseDataPath);
+  if (option == EOption::CreateNew) {
+    SetCreateDataPath(CreateDataPath);
+  } else {
+    SetUseDataPath(UseDataPath);
+  }
 }
 
 bool CConfigurationOptions::SetCreateDataPath(const QString& path) {

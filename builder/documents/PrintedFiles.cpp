@@ -142,7 +142,11 @@ bool ExportPlatformFiles(const CPlatform& platform, const QString& platformPath,
   try {
     for (const QString& path : staleFiles)
       if (QFile::exists(path)) removed.emplace_back(path).LeavePlace();
-    separateFile ? separateFile->TakePlaceBefore(printFile) : printFile.TakePlace();
+    if (separateFile) {
+      separateFile->TakePlaceBefore(printFile);
+    } else {
+      printFile.TakePlace();
+    }
   } catch (const CbExceptionStream&) {
     for (const CWaitingFile& file : removed)
       if (QFile::exists(file.GetPath())) file.TakePlace();

@@ -70,7 +70,11 @@ class CStripButton : public QAbstractButton {
 class CGrip : public QWidget {
  public:
   CGrip(bool isUpright, std::function<void(QPoint global)> onDrag) : onDrag_(std::move(onDrag)) {
-    isUpright ? setFixedWidth(c_gripWidth) : setFixedHeight(c_gripWidth);
+    if (isUpright) {
+      setFixedWidth(c_gripWidth);
+    } else {
+      setFixedHeight(c_gripWidth);
+    }
     setCursor(isUpright ? Qt::SplitHCursor : Qt::SplitVCursor);
   }
 
@@ -132,7 +136,13 @@ class CAutoHide::CFlyout : public QWidget {
 
     timer_.setInterval(c_delay);
     connect(&timer_, &QTimer::timeout, this, [this] { onTick(); });
-    connect(button_, &QAbstractButton::clicked, this, [this] { isVisible() && hasFocusInside() ? hide() : Open(); });
+    connect(button_, &QAbstractButton::clicked, this, [this] {
+      if (isVisible() && hasFocusInside()) {
+        hide();
+      } else {
+        Open();
+      }
+    });
     qApp->installEventFilter(this);
   }
 
@@ -166,7 +176,13 @@ class CAutoHide::CFlyout : public QWidget {
     return false;
   }
 
-  void keyPressEvent(QKeyEvent* event) override { event->key() == Qt::Key_Escape ? hide() : event->ignore(); }
+  void keyPressEvent(QKeyEvent* event) override {
+    if (event->key() == Qt::Key_Escape) {
+      hide();
+    } else {
+      event->ignore();
+    }
+  }
 
  private:
   bool hasFocusInside() const { return isAncestorOf(window()->focusWidget()); }

@@ -41,7 +41,11 @@ void CButtonCtrl::paintEvent(QPaintEvent* event) {
   const int gap = text().isEmpty() ? 0 : c_textPadding;
   const bool isAbove = imagePosition_ == Settings::Above, isLeft = imagePosition_ == Settings::Left;
   QSize size = image.expandedTo(words);
-  isAbove ? size.setHeight(image.height() + gap + words.height()) : size.setWidth(image.width() + gap + words.width());
+  if (isAbove) {
+    size.setHeight(image.height() + gap + words.height());
+  } else {
+    size.setWidth(image.width() + gap + words.width());
+  }
   const QRect place = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size, rect());
   const Qt::Alignment left = Qt::AlignLeft | Qt::AlignVCenter, right = Qt::AlignRight | Qt::AlignVCenter;
   const Qt::Alignment imageSide = isAbove ? Qt::AlignHCenter | Qt::AlignTop : isLeft ? left : right;

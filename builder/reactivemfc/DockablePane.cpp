@@ -109,7 +109,13 @@ CToolBar::CToolBar(const QString& title, const QList<QAction*>& actions, const S
   setObjectName(title);
   setIconSize({24, 24});
   setFloatable(CanPlaceWindows());  // it has no other way back than being dragged there
-  for (QAction* const action : actions) action ? addAction(action) : (void)addSeparator();
+  for (QAction* const action : actions) {
+    if (action) {
+      addAction(action);
+    } else {
+      addSeparator();
+    }
+  }
   if (!settings.IsPlain) return;
   setMovable(false);
   setContextMenuPolicy(Qt::PreventContextMenu);

@@ -61,7 +61,11 @@ void CFormLayout::EndIndent() { layouter_.End(); }
 /// Opens the group that holds a control and its caption.
 CLayouter& CFormLayout::beginField() {
   hasFields_ = true;
-  captions_ == Above ? layouter_.BeginVertical() : layouter_.BeginHorizontal();
+  if (captions_ == Above) {
+    layouter_.BeginVertical();
+  } else {
+    layouter_.BeginHorizontal();
+  }
   // A button stands beside the field, not its caption.
   layouter_.SetAlignment(isInRow_ && captions_ == Above ? EAlignment::BottomLeft : EAlignment::MiddleLeft);
   if (!isInRow_) return layouter_.SetMargins(LayoutCaptionMargins);

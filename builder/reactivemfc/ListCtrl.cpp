@@ -145,7 +145,11 @@ void CListCtrl::reportSelection(const QItemSelection& rows, bool isSelected) {
     if (!row) continue;
     hasRows = true;
     if (isSelected && !settings_.MultiSelect) selection_.clear();  // also of a row that is not there now
-    isSelected ? (void)selection_.insert(row->Key) : (void)selection_.erase(row->Key);
+    if (isSelected) {
+      selection_.insert(row->Key);
+    } else {
+      selection_.erase(row->Key);
+    }
     report([callback = onSelected_, key = row->Key, isSelected] {
       if (callback) callback(key, isSelected);
     });

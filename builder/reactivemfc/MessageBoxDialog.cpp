@@ -33,7 +33,11 @@ int FindWidth(const QLabel& text, int widest) {
   int low = text.minimumSizeHint().width(), high = widest;
   while (low < high) {
     const int middle = (low + high) / 2;
-    text.heightForWidth(middle) <= height ? high = middle : low = middle + 1;
+    if (text.heightForWidth(middle) <= height) {
+      high = middle;
+    } else {
+      low = middle + 1;
+    }
   }
   return low;
 }

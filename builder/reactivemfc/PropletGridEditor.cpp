@@ -59,7 +59,11 @@ CPropletGridEditor::CPropletGridEditor(const CPropletGridProperty& property, Cal
   spinPause_.setInterval(c_spinPauseMilliseconds);
   connect(&spinPause_, &QTimer::timeout, this, [this] {
     const bool isArrowHeld = QApplication::mouseButtons() != Qt::NoButton;
-    isArrowHeld ? spinPause_.start() : takeText();
+    if (isArrowHeld) {
+      spinPause_.start();
+    } else {
+      takeText();
+    }
   });
   connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, const QWidget* focus) {
     if (focus && focus->window() == window() && !isAncestorOf(focus)) Finish();
@@ -109,7 +113,11 @@ void CPropletGridEditor::makeList(const std::vector<CPropletGridProperty::SOptio
   }
   FitListToEntries(*list_);
   connect(list_, &QComboBox::activated, this, [this, options, current](int index) {
-    index == current ? closeOnce() : takeAndClose(options[static_cast<size_t>(index)].Value);
+    if (index == current) {
+      closeOnce();
+    } else {
+      takeAndClose(options[static_cast<size_t>(index)].Value);
+    }
   });
 }
 
@@ -211,7 +219,11 @@ bool CPropletGridEditor::onKey(QKeyEvent& event, const QObject& receiver) {
   const bool opensMore =
       event.key() == Qt::Key_F4 || (event.key() == Qt::Key_Down && event.modifiers() & Qt::AltModifier);
   if (opensMore) {
-    list_ ? list_->showPopup() : RunDialog();
+    if (list_) {
+      list_->showPopup();
+    } else {
+      RunDialog();
+    }
     return true;
   }
   switch (event.key()) {

@@ -162,7 +162,12 @@ CPropletGridEditor* CPropletGridView::EditItem() {
 }
 
 void CPropletGridView::EndEditItem(bool takeOver) {
-  if (editor_) takeOver ? editor_->Finish() : editor_->Abandon();
+  if (!editor_) return;
+  if (takeOver) {
+    editor_->Finish();
+  } else {
+    editor_->Abandon();
+  }
 }
 
 CPropletGridEditor* CPropletGridView::createEditor(CRow& row, QWidget* parent) {
@@ -224,7 +229,11 @@ void CPropletGridView::mouseReleaseEvent(QMouseEvent* event) {
   CPropletGridEditor* const editor = EditItem();
   if (!editor) return;
   const bool isOnSwatch = !GetTextPlace(visualRect(cell), editor->GetProperty()).contains(place);
-  isOnSwatch ? editor->RunDialog() : editor->ShowChoices();
+  if (isOnSwatch) {
+    editor->RunDialog();
+  } else {
+    editor->ShowChoices();
+  }
 }
 
 // Look

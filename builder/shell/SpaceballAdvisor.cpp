@@ -28,7 +28,11 @@ CSpaceballAdvisor::CSpaceballAdvisor(QWidget& mainWindow) : mainWindow_(mainWind
   subscription_ = State().Subscribe(&IsSwitchedOn, [this](const CVNBState& state) {
     const KvWaitCursor wait;
     const bool isMissing = IsSwitchedOn(state) && !KvD3DSceneInteractive::IsSpaceballAvailable(true);
-    isMissing ? queue_.start() : queue_.stop();
+    if (isMissing) {
+      queue_.start();
+    } else {
+      queue_.stop();
+    }
   });
 }
 

@@ -66,8 +66,11 @@ void AddLinks(CLayouter& layout, const Dto::SUpdateDataVersion& entry) {
   const auto add = [&](const char* text, const std::optional<QString>& url) {
     if (IsWebAddress(url)) layout.Add(new CLinkCtrl(text, *url, url->toHtmlEscaped())).SetMargins({0, 0, c_gap, 0});
   };
-  IsWebAddress(entry.bundle) ? add("Download bundle setup", entry.bundle)
-                             : add("Download product setup", entry.download);
+  if (IsWebAddress(entry.bundle)) {
+    add("Download bundle setup", entry.bundle);
+  } else {
+    add("Download product setup", entry.download);
+  }
   add("Download changelog", entry.changelog);
   layout.AddSpacer().End();
 }

@@ -207,7 +207,11 @@ void CPlatform3DScene::applyToolsMode(const QString& mode, bool isPreview) {
   using namespace VNB::GUISettings::Tools::ModeOptions;
   if (!mode.isEmpty() && mode != Drag && mode != Simulate && mode != Rotate && mode != Align) return;
   const auto run = [this](KvViewMode& viewMode, bool isWanted) {
-    isWanted ? GetViewModeManager().Start(viewMode) : GetViewModeManager().Stop(viewMode);
+    if (isWanted) {
+      GetViewModeManager().Start(viewMode);
+    } else {
+      GetViewModeManager().Stop(viewMode);
+    }
   };
   const bool isDragTool = mode == Drag || mode == Simulate;
   run(selectMode_, isDragTool);

@@ -129,7 +129,11 @@ int CVMTransformModel::begin(EMotion motion, QPoint point) {
   if (!grabModel(point)) return 0;
   getScene().HoldModel(model_);
   drag_ = SDrag{motion, object_->GetTransformation()};
-  motion == EMotion::Rotation ? trackBall_.OnBeginRotation(point) : beginTranslation(point);
+  if (motion == EMotion::Rotation) {
+    trackBall_.OnBeginRotation(point);
+  } else {
+    beginTranslation(point);
+  }
   getScene().InitiateRendering();
   return 1;
 }
@@ -176,7 +180,11 @@ int CVMTransformModel::drag(QPoint point) {
 int CVMTransformModel::end(QPoint point) {
   const std::optional<SDrag> drag = std::exchange(drag_, {});
   if (!drag) return 0;
-  drag->motion == EMotion::Rotation ? trackBall_.OnEndRotation(point) : trackBall_.OnEndTranslation(point);
+  if (drag->motion == EMotion::Rotation) {
+    trackBall_.OnEndRotation(point);
+  } else {
+    trackBall_.OnEndTranslation(point);
+  }
   trackBall_.UseTranslationConstraints(false);
   trackBall_.RemoveTranslationConstraints();
   getScene().HoldModel({});

@@ -69,7 +69,13 @@ GLenum Map(const GLenum (&table)[N], T code) {
   return table[std::min<size_t>(static_cast<size_t>(code), N - 1)];
 }
 
-void SetEnabled(GLenum what, bool enabled) { enabled ? glEnable(what) : glDisable(what); }
+void SetEnabled(GLenum what, bool enabled) {
+  if (enabled) {
+    glEnable(what);
+  } else {
+    glDisable(what);
+  }
+}
 
 // Where the programs of all effects find the values of a vertex.
 struct SAttribute {

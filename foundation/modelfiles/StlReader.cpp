@@ -45,7 +45,13 @@ Geometry::CTriangulation ReadText(std::string_view text) {
   CTextScanner scanner(text);
   CMeshBuilder mesh(text.size() / 250);
   bool hasFacets = false;
-  const auto refuse = [&] { hasFacets&& scanner.GetRest().empty() ? ThrowTruncated() : ThrowNoGeometry(); };
+  const auto refuse = [&] {
+    if (hasFacets && scanner.GetRest().empty()) {
+      ThrowTruncated();
+    } else {
+      ThrowNoGeometry();
+    }
+  };
   const auto expect = [&](std::string_view word) {
     if (!IsWord(scanner.ReadWord(), word)) refuse();
   };

@@ -40,8 +40,13 @@ CTriangulation Extrude(std::span<const Polygon> polygons, float z0, float z1) {
   for (const auto& [a, b, c] : area) {
     triangles.push_back({a, c, b});
     triangles.push_back({top + a, top + b, top + c});
-    for (const Edge& edge : {Edge{a, b}, Edge{b, c}, Edge{c, a}})
-      edge[0] < edge[1] ? ++walls[edge] : --walls[{edge[1], edge[0]}];
+    for (const Edge& edge : {Edge{a, b}, Edge{b, c}, Edge{c, a}}) {
+      if (edge[0] < edge[1]) {
+        ++walls[edge];
+      } else {
+        --walls[{edge[1], edge[0]}];
+      }
+    }
   }
   for (const auto& [edge, count] : walls)
     for (int i = 0; i < std::abs(count); ++i) {

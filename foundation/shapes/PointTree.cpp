@@ -47,10 +47,12 @@ void CPointTree::search(uint32_t begin, uint32_t end, const CbVector3f& place, s
     std::push_heap(heap.begin(), heap.end());
   }
   const float offset = place[axes_[middle]] - points_[point][axes_[middle]];
-  const auto searchBelow = [&] { search(begin, middle, place, count, heap); };
-  const auto searchAbove = [&] { search(middle + 1, end, place, count, heap); };
-  offset < 0 ? searchBelow() : searchAbove();
-  if (heap.size() < count || offset * offset < heap.front().squaredDistance) offset < 0 ? searchAbove() : searchBelow();
+  std::pair near{begin, middle}, far{middle + 1, end};
+  if (offset >= 0) std::swap(near, far);
+  search(near.first, near.second, place, count, heap);
+  if (heap.size() < count || offset * offset < heap.front().squaredDistance) {
+    search(far.first, far.second, place, count, heap);
+  }
 }
 
 }  // namespace Geometry

@@ -108,7 +108,11 @@ inline int CountDisconnectedEdges(const Geometry::CTriangulation& mesh) {
   for (const auto& t : mesh.GetTriangles())
     for (int k = 0; k < 3; ++k) {
       const Point a = at(t[k]), b = at(t[(k + 1) % 3]);
-      a < b ? ++balance[{a, b}] : --balance[{b, a}];
+      if (a < b) {
+        ++balance[{a, b}];
+      } else {
+        --balance[{b, a}];
+      }
     }
   int count = 0;
   for (const auto& [edge, sum] : balance) count += edge.first == edge.second ? 0 : std::abs(sum);

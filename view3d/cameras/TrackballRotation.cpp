@@ -133,7 +133,11 @@ void KvTrackballRotationBasic::updateRotationTiltMode() {
 }
 
 void KvTrackballRotationBasic::updateRotationUniversalTrackball() {
-  IsRotationConstraintsUsed() ? universalTrackballConstrainedRotation() : universalTrackballUnconstrainedRotation();
+  if (IsRotationConstraintsUsed()) {
+    universalTrackballConstrainedRotation();
+  } else {
+    universalTrackballUnconstrainedRotation();
+  }
   rotation_.Normalize();
 }
 

@@ -215,7 +215,11 @@ void KvEffectPhongCSG::fitCuttersTo(float opacity, bool isOpaque) {
 }
 
 void KvEffectPhongCSG::makeTranslucent(KvTriangulationObject& object, float opacity) const {
-  averagesOpacity_ ? SetOpacity(object, opacity) : LeaveNothingOpaque(object);
+  if (averagesOpacity_) {
+    SetOpacity(object, opacity);
+  } else {
+    LeaveNothingOpaque(object);
+  }
 }
 
 bool KvEffectPhongCSG::areThereOtherTranslucentProducts() const {
@@ -279,7 +283,11 @@ void KvEffectPhongCSG::DrawShader(Graphics::CDevice& device, KvSceneObject* /*ob
   }
 
   KvCSGPasses passes(device, *resource_, describeProduct());
-  isOpaque ? passes.DrawNearestSurface() : drawTranslucent(device, passes);
+  if (isOpaque) {
+    passes.DrawNearestSurface();
+  } else {
+    drawTranslucent(device, passes);
+  }
 }
 
 KvCSGPasses::SProduct KvEffectPhongCSG::describeProduct() const {

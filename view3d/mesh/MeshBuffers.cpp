@@ -194,7 +194,11 @@ void KvMeshDeviceBuffers::upload(IDeviceWrapper& device, const KvMesh& mesh) {
 void KvMeshDeviceBuffers::CachedUpdate(Graphics::CDevice& device, const KvMesh& mesh) {
   const bool wentWithTheirDevice = hasUpdateCache_ && !indexParts_.empty() && !device.IsOwner(*indexParts_.front());
   CDeviceWrapper wrapper(device);
-  wentWithTheirDevice ? Update(wrapper, mesh, true) : CachedUpdate(wrapper, mesh);
+  if (wentWithTheirDevice) {
+    Update(wrapper, mesh, true);
+  } else {
+    CachedUpdate(wrapper, mesh);
+  }
 }
 
 void KvMeshDeviceBuffers::CachedUpdate(IDeviceWrapper& device, const KvMesh& mesh) {

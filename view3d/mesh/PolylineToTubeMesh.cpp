@@ -145,7 +145,11 @@ void KvMpPolylineToTubeMesh::compute() {
       }
       writer.AddWall();
       const CbMatrix4Rf& end = frames[(i + 1) % frames.size()];
-      hasEndCap(i) ? writer.AddCap(end, 0, c_pi / 2) : writer.AddRing(end);
+      if (hasEndCap(i)) {
+        writer.AddCap(end, 0, c_pi / 2);
+      } else {
+        writer.AddRing(end);
+      }
     }
     ranges_->push_back({first, mesh_->GetTriangleCount() - first});
   }

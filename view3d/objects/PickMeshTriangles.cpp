@@ -76,8 +76,11 @@ void FindHits(const KvMpPickMeshTriangles::SMeshBuffer& mesh, const KvRay& ray,
 void KvMpPickMeshTriangles::Compute(const SMeshBuffer& mesh, const KvRay& ray, SIntersectData& data) {
   data = {};
   if (!mesh.vertexData || !mesh.indexData || mesh.vertexCount == 0) return;
-  mesh.indices32 ? FindHits<uint32_t>(mesh, ray.GetNormalized(), data)
-                 : FindHits<uint16_t>(mesh, ray.GetNormalized(), data);
+  if (mesh.indices32) {
+    FindHits<uint32_t>(mesh, ray.GetNormalized(), data);
+  } else {
+    FindHits<uint16_t>(mesh, ray.GetNormalized(), data);
+  }
 }
 
 void KvMpPickMeshTriangles::SetInput(const SMeshBuffer& mesh, const KvRay& ray, SIntersectData& data) {

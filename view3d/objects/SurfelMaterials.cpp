@@ -16,14 +16,21 @@ bool IsLit(const KvSurfelCollectionBase& surfels) {
 
 std::shared_ptr<KvShaderProperty> MakeSurfelProperty(const KvSurfelCollectionBase& surfels, KvColorRGBA color) {
   const auto property = std::make_shared<KvPropertyPhongSurfel>();
-  IsLit(surfels) ? property->SetColorDiffuse(color) : property->SetColorEmissive(color);
+  if (IsLit(surfels)) {
+    property->SetColorDiffuse(color);
+  } else {
+    property->SetColorEmissive(color);
+  }
   return property;
 }
 
 std::shared_ptr<KvShaderProperty> MakeSurfelProperty(const KvSurfelCollectionBase& surfels) {
   const auto property = std::make_shared<KvPropertyPhongSurfel>();
-  IsLit(surfels) ? property->SetDiffuseMaterialSource(KvPropertyPhong::eDMS_VertexColor)
-                 : property->SetEmissiveMaterialSource(KvPropertyPhong::eEMS_VertexColor);
+  if (IsLit(surfels)) {
+    property->SetDiffuseMaterialSource(KvPropertyPhong::eDMS_VertexColor);
+  } else {
+    property->SetEmissiveMaterialSource(KvPropertyPhong::eEMS_VertexColor);
+  }
   return property;
 }
 

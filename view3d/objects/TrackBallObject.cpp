@@ -131,7 +131,11 @@ void CPainter::DrawAxes(std::span<const CbVector3f> axes) {
     if (axes[i] == CbVector3f{0, 1, 0}) color = KvColorRGBA::c_GREEN;
     if (axes[i] == CbVector3f{0, 0, 1}) color = KvColorRGBA::c_BLUE;
     const CbVector3f axis = toBall.TransformDirection(axes[i]).GetNormalized();
-    std::abs(axis.z - 1) < 1e-4f ? DrawRing(color, arc) : DrawHalfRing(axis, color, arc);
+    if (std::abs(axis.z - 1) < 1e-4f) {
+      DrawRing(color, arc);
+    } else {
+      DrawHalfRing(axis, color, arc);
+    }
   }
 }
 

@@ -104,7 +104,11 @@ void KvEffect::drawPasses(Graphics::CDevice& device, KvSceneObject& object, std:
   setEffectConstants(device, object, attribute.value_or(0), property);
   for (uint32_t pass = 0; pass < effect_->GetPassCount(); ++pass) {
     effect_->Apply(pass);
-    attribute ? object.DrawGeometry(device, *attribute) : object.DrawGeometry(device);
+    if (attribute) {
+      object.DrawGeometry(device, *attribute);
+    } else {
+      object.DrawGeometry(device);
+    }
   }
 }
 

@@ -167,7 +167,13 @@ class KvSceneObject : public KvSceneObjectBase {
 
   virtual void Select();
   virtual void Unselect();
-  void SetSelected(bool selected) { selected ? Select() : Unselect(); }
+  void SetSelected(bool selected) {
+    if (selected) {
+      Select();
+    } else {
+      Unselect();
+    }
+  }
   bool IsSelected() const { return state_ == eOS_Selected || state_ == eOS_MarkedSelected; }
   /// Only changes the material; the scene graph's selection stays.
   virtual void SetCurrentState(EObjectState state);

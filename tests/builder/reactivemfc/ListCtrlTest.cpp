@@ -68,8 +68,13 @@ TEST_F(ListCtrlTest, EachRowIsReportedOnceAndOnlyForTheOperator) {
   list.BindSelection(models, &CModels::Selected);
   list.OnItemSelected([&](const QString& key, bool isOn) {
     reports << (isOn ? "+" : "-") + key;
-    models.DispatchFunction(
-        [=](CModels& m) { isOn ? (void)m.Selected.Modify().insert(key) : (void)m.Selected.Modify().erase(key); });
+    models.DispatchFunction([=](CModels& m) {
+      if (isOn) {
+        m.Selected.Modify().insert(key);
+      } else {
+        m.Selected.Modify().erase(key);
+      }
+    });
   });
   ShowActive(list);
   models.Update();

@@ -218,7 +218,11 @@ TEST(Scene, AModelWhoseUploadFailedIsNotLeftOut) {
     KvTriangulationObject& cube = AddCube(scene, {0, 0, 0});
     scene.LookFrom({0, 2, 0});
     const QImage expected = scene.Draw();
-    quick ? cube.CachedUpdate(KvMeshVertexBitArray(8)) : cube.Update();
+    if (quick) {
+      cube.CachedUpdate(KvMeshVertexBitArray(8));
+    } else {
+      cube.Update();
+    }
     // The device refuses everything to a thread that does not have it.
     std::thread([&] { EXPECT_THROW(cube.Init(*scene.GetDevice()), Graphics::CException); }).join();
     EXPECT_EQ(scene.Draw(), expected) << quick;

@@ -51,8 +51,11 @@ TEST_F(Spaceball, TheSceneAndAnObjectFollowTheDeviceAlike) {
       object.Reset();
       camera.SetViewParams({0, 1, 0}, {}, top);
       scene.LookAt(object, 0);
-      movesObject ? spaceball.OnSpaceballMotion(object, c.translation, c.rotation)
-                  : spaceball.OnSpaceballMotion(c.translation, c.rotation);
+      if (movesObject) {
+        spaceball.OnSpaceballMotion(object, c.translation, c.rotation);
+      } else {
+        spaceball.OnSpaceballMotion(c.translation, c.rotation);
+      }
       EXPECT_LT((GetSeen(center + c.point) - c.seen).Length(), 1e-4) << c.name << ", object: " << movesObject;
     }
   }
