@@ -170,8 +170,9 @@ class CExport {
       progress_.SetStep("Write report PDF", 0.75);
       attempt("The report PDF could not be exported to:\n\n%s", options_.ReportPDFPath, [&] {
         const std::unique_ptr<CPDF3DReporter> reporter = reportPDF_.get();
-        if (reporter) reporter->Save(options_.ReportPDFPath);
-        result.hasReportPDF = reporter != nullptr;
+        if (!reporter || progress_.IsCancelled()) return;  // it may have been ready before the operator cancelled
+        reporter->Save(options_.ReportPDFPath);
+        result.hasReportPDF = true;
       });
     }
   }
