@@ -231,10 +231,10 @@ void CPlatformComputer::SetModelsTranslation(const std::set<QUuid>& ids, CbVecto
 }
 
 void CPlatformComputer::AddVerticalOffset(const std::set<QUuid>& ids, float offset) {
-  constexpr auto& key = VNB::ModelProperties::Orientation::VerticalOffset;
+  constexpr auto& c_key = VNB::ModelProperties::Orientation::VerticalOffset;
   for (CModel* model : FindModels(platform_, ids)) {
     vns::KvPropletData change;
-    change.Set(key, model->Properties->Get(key) + offset);
+    change.Set(c_key, model->Properties->Get(c_key) + offset);
     model->Properties.SetValues(change);  // within its limits
   }
   AssignModelsToLayers(ids);

@@ -27,16 +27,16 @@ std::shared_ptr<CIntegerObject> Integer(size_t value) {
 }
 
 CRectangle GetMediaBox(EPageType type) {
-  constexpr float width210 = 595.2756f, width279 = 790.86615f, height297 = 841.88983f;
+  constexpr float c_width210 = 595.2756f, c_width279 = 790.86615f, c_height297 = 841.88983f;
   switch (type) {
     case EPageType::A4Portrait:
-      return {0, 0, width210, height297};
+      return {0, 0, c_width210, c_height297};
     case EPageType::A4Landscape:
-      return {0, 0, height297, width210};
+      return {0, 0, c_height297, c_width210};
     case EPageType::Portrait279x297:
-      return {0, 0, width279, height297};
+      return {0, 0, c_width279, c_height297};
     case EPageType::Landscape297x279:
-      return {0, 0, height297, width279};
+      return {0, 0, c_height297, c_width279};
   }
   return {};
 }

@@ -85,12 +85,12 @@ void Bind(TControl& control, CStateManager<TRoot>& manager, TValue value, TEdit 
           TValidation validation = {}) {
   using TResult = std::invoke_result_t<TValue, const TRoot&>;
   using T = typename decltype(ToShown(std::declval<TResult>()))::value_type;
-  constexpr bool canBeMissing =
+  constexpr bool c_canBeMissing =
       std::is_pointer_v<std::decay_t<TResult>> || std::is_same_v<std::decay_t<TResult>, std::optional<T>>;
 
   const auto show = [&control, value](const TRoot& root) {
     const std::optional<T> shown = ToShown(std::invoke(value, root));
-    if constexpr (canBeMissing) control.GetWindow().setEnabled(shown.has_value());
+    if constexpr (c_canBeMissing) control.GetWindow().setEnabled(shown.has_value());
     control.SetValue(shown.value_or(T()));
   };
   const auto select = [value](const TRoot& root) {
@@ -110,7 +110,7 @@ void Bind(TControl& control, CStateManager<TRoot>& manager, TValue value, TEdit 
                      }));
   }
 
-  constexpr bool assigns = std::is_same_v<TEdit, SAssignEdit>;
+  constexpr bool c_assigns = std::is_same_v<TEdit, SAssignEdit>;
   if constexpr (requires(T & target) { control.GetValue(target); } && !std::is_same_v<TEdit, std::nullptr_t>) {
     control.OnEdit([&control, &manager, value, edit, select, show] {
       T edited = T();
@@ -122,7 +122,7 @@ void Bind(TControl& control, CStateManager<TRoot>& manager, TValue value, TEdit 
           if (!isFaulty || !manager.IsInitialNotification()) show(root);
         }));
       }
-      if constexpr (assigns) {
+      if constexpr (c_assigns) {
         manager.DispatchFunction([value, edited](TRoot& root) { Assign(root, value, edited); });
       } else if constexpr (std::is_invocable_v<TEdit, TRoot&, const T&>) {
         manager.DispatchFunction([edit, edited](TRoot& root) { std::invoke(edit, root, edited); });

@@ -34,8 +34,8 @@ QRegularExpressionMatch MatchNumber(QString text, const QString& decimalSign) {
 
 /// Within the range of a float.
 double ToNumber(const QRegularExpressionMatch& number) {
-  constexpr double largest = std::numeric_limits<float>::max();
-  return std::clamp(number.captured().trimmed().toDouble(), -largest, largest);  // infinite when too large
+  constexpr double c_largest = std::numeric_limits<float>::max();
+  return std::clamp(number.captured().trimmed().toDouble(), -c_largest, c_largest);  // infinite when too large
 }
 
 }  // namespace

@@ -68,10 +68,10 @@ QImage MakeBarcodeImage(const QString& text, float placeWidth) {
   try {
     const QImage bars = MakeBarcode(CPDF3DHelper::ToAscii(text));
     // Scanners need ten blank modules beside the bars. The wide bars of a short text need more than the padding.
-    constexpr int pixelsPerModule = 4;
-    const float modules = static_cast<float>(bars.width()) / pixelsPerModule;
+    constexpr int c_pixelsPerModule = 4;
+    const float modules = static_cast<float>(bars.width()) / c_pixelsPerModule;
     const float missing = std::ceil((10 * width - c_barcodePadding * modules) / placeWidth);
-    const int margin = std::max(0, static_cast<int>(missing)) * pixelsPerModule;
+    const int margin = std::max(0, static_cast<int>(missing)) * c_pixelsPerModule;
     // All rows are equal, and the page stretches this one.
     QImage barcode(bars.width() + 2 * margin, 1, QImage::Format_RGB32);
     barcode.fill(Qt::white);

@@ -18,7 +18,7 @@ class FileDialogsTest : public WidgetTest {
  protected:
   FileDialogsTest() {
     for (const char* const name : {"monday.vnb", "26.12.vnb"}) QFile(folder.filePath(name)).open(QIODevice::WriteOnly);
-    QObject::connect(&operator_, &QTimer::timeout, [this] { Operate(); });
+    QObject::connect(&operator_, &QTimer::timeout, [this] { operate(); });
     operator_.start(1);
   }
   void WillType(const QString& name) {
@@ -30,7 +30,7 @@ class FileDialogsTest : public WidgetTest {
   int questions = 0;
 
  private:
-  void Operate() {
+  void operate() {
     auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
     if (!dialog) return;
     const bool isQuestion = !qobject_cast<QFileDialog*>(dialog);

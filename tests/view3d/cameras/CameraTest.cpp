@@ -21,7 +21,7 @@ struct SRecorder : KvObserver {
   void Update(KvObservable&, EMessage message, void*) override { messages.push_back(message); }
 };
 
-KvCamera makeCamera(EProjection projection, float width = 800, float height = 600) {
+KvCamera MakeCamera(EProjection projection, float width = 800, float height = 600) {
   KvCamera camera(projection, EView::RightAbove);
   camera.SetWidth(width);
   camera.SetHeight(height);
@@ -40,7 +40,7 @@ INSTANTIATE_TEST_SUITE_P(Camera, BothProjections, testing::Values(EProjection::P
 
 // Whatever a pixel shows lies on the ray through it.
 TEST_P(BothProjections, PickRaysMeetWhatThePixelShows) {
-  KvCamera camera = makeCamera(GetParam());
+  KvCamera camera = MakeCamera(GetParam());
   for (const bool withRegion : {false, true}) {
     if (withRegion) camera.SetFocusRegion({.left = 100, .right = 400, .top = 50, .bottom = 600});
     for (const CbVector3f& point : {CbVector3f{10, -20, 30}, {30, 0, 10}, {-15, -40, 55}}) {
@@ -61,7 +61,7 @@ TEST_P(BothProjections, PickRaysMeetWhatThePixelShows) {
 }
 
 TEST_P(BothProjections, PickRaysInObjectSpace) {
-  const KvCamera camera = makeCamera(GetParam());
+  const KvCamera camera = MakeCamera(GetParam());
   const CbMatrix4Rf object = CbMatrix4Rf::CreateScaling({2, 2, 2}) * CbMatrix4Rf::CreateRotation({1, 2, 3}, 0.7f) *
                              CbMatrix4Rf::CreateTranslation({4, 5, 6});
   KvRay world, local;
@@ -73,7 +73,7 @@ TEST_P(BothProjections, PickRaysInObjectSpace) {
 
 // The picture is not a mirror image: x to the right and y towards the viewer, seen from above and from the front.
 TEST_P(BothProjections, AxesOnTheScreen) {
-  KvCamera camera = makeCamera(GetParam());
+  KvCamera camera = MakeCamera(GetParam());
   camera.SetMode(GetParam(), EView::FrontAbove);
   camera.Reset();
   camera.LookAt({{0, 0, 0}, 50}, 0);
@@ -86,7 +86,7 @@ TEST_P(BothProjections, AxesOnTheScreen) {
 
 // One step of the wheel comes nearer in both.
 TEST_P(BothProjections, ScaleZoomsIn) {
-  KvCamera camera = makeCamera(GetParam());
+  KvCamera camera = MakeCamera(GetParam());
   const auto size = [&] { return (Project(camera, {20, -20, 30}) - Project(camera, {10, -20, 30})).Length(); };
   const float before = size();
   camera.Scale(2);
@@ -152,7 +152,7 @@ TEST(Camera, ResizingKeepsTheExtentOfTheShorterSide) {
 }
 
 TEST_P(BothProjections, FocusRegionShowsAllOfTheWindow) {
-  KvCamera camera = makeCamera(GetParam());
+  KvCamera camera = MakeCamera(GetParam());
   const CbVector3f corner{10, 10, 55};
   const CbVector3f whole = Project(camera, corner);
   camera.SetFocusRegion({.left = 0, .right = 400, .top = 0, .bottom = 600});
@@ -182,7 +182,7 @@ TEST(Camera, AssignmentTellsWhatChanged) {
 }
 
 TEST(Camera, StoredForm) {
-  KvCamera camera = makeCamera(EProjection::Orthographic);
+  KvCamera camera = MakeCamera(EProjection::Orthographic);
   camera.SetFocusRegion({.left = 1, .right = 2, .top = 3, .bottom = 4});
   QBuffer buffer;
   buffer.open(QIODevice::ReadWrite);
