@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <optional>
 #include <set>
 #include <utility>
@@ -23,6 +24,7 @@ constexpr float c_restTime = 0.2f;         // seconds below that speed until the
 constexpr float c_longestUnrest = 10;      // seconds until it gives up
 constexpr float c_fastestPull = 300;       // millimetres a second: faster bodies would jump through others
 constexpr float c_springRate = 10;         // a second, at strength 1
+constexpr float c_speedLeft = 0.1f;        // after a second, of the bodies that a spring moves
 // Without momentum a push has to pass through a whole row of bodies within one step, and so has the relief after it.
 constexpr int c_solverIterations = 100;
 constexpr float c_recovery = 0.5f;       // share of an overlap that one step takes away
@@ -164,7 +166,7 @@ struct KvRigidBodySimulation::SWorld {
 
  private:
   void dropBulletBody(KvRigidBody& body);
-  void brake(KvRigidBody& body);
+  void brake(float seconds);
   void applySprings(KvRigidBody& body, float seconds);
   void pull(float seconds);
   void holdAtPlanes();
@@ -268,12 +270,26 @@ void KvRigidBodySimulation::SWorld::Remove(KvRigidBody& body) {
   if (picked.get() == &body) picked.reset();
 }
 
-// No momentum is carried into the next step: a body moves only while it is pushed or pulled. Springs brake by
-// themselves, and need the speed for that.
-void KvRigidBodySimulation::SWorld::brake(KvRigidBody& body) {
-  if (!body.body) return;
-  if (body.positionSpring.strength <= 0 && body.attraction.strength <= 0) body.body->setLinearVelocity({0, 0, 0});
-  if (body.orientationSpring.strength <= 0) body.body->setAngularVelocity({0, 0, 0});
+// No momentum is carried into the next step: a body moves only while it is pushed or pulled. But a spring gathers
+// speed over many steps, and would hardly move a load that stood still before each. So the bodies that it pulls,
+// pushes or drags by joints, which Bullet calls an island, are only damped.
+void KvRigidBodySimulation::SWorld::brake(float seconds) {
+  std::set<int> sprungIslands;
+  for (const Body& body : bodies) {
+    if (!body->body || !body->IsMovable()) continue;
+    const bool isDrawn = body->positionSpring.strength > 0 || body->attraction.strength > 0;
+    const bool swingsOthers = body->orientationSpring.strength > 0 &&
+                              std::ranges::any_of(joints, [&](const SJoint& joint) { return joint.Holds(*body); });
+    if (isDrawn || swingsOthers) sprungIslands.insert(body->body->getIslandTag());
+  }
+  const float damped = std::pow(c_speedLeft, seconds);
+  for (const Body& body : bodies) {
+    if (!body->body) continue;
+    btRigidBody& braked = *body->body;
+    const float kept = sprungIslands.contains(braked.getIslandTag()) ? damped : 0;
+    braked.setLinearVelocity(braked.getLinearVelocity() * kept);
+    if (body->orientationSpring.strength <= 0) braked.setAngularVelocity(braked.getAngularVelocity() * kept);
+  }
 }
 
 void KvRigidBodySimulation::SWorld::applySprings(KvRigidBody& body, float seconds) {
@@ -361,10 +377,8 @@ void KvRigidBodySimulation::SWorld::findCollisions() {
 }
 
 void KvRigidBodySimulation::SWorld::Step(float seconds) {
-  for (const Body& body : bodies) {
-    brake(*body);
-    applySprings(*body, seconds);
-  }
+  brake(seconds);
+  for (const Body& body : bodies) applySprings(*body, seconds);
   pull(seconds);
   world.stepSimulation(seconds, 0);
   holdAtPlanes();

@@ -47,7 +47,8 @@ class KvRigidBodyJoint {
 };
 
 /// Pushes overlapping bodies apart until they rest. There is no gravity, no friction, no bounce and no momentum: as in
-/// honey, a body that is pushed gives way by about the push, and one that is let go stays.
+/// honey, a body that is pushed gives way by about the push, and one that is let go stays. Only what a spring moves
+/// keeps its speed.
 ///
 /// Changes and steps run under a lock of the caller's; only the queries at the end need none.
 class KvRigidBodySimulation {

@@ -161,6 +161,26 @@ TEST_F(CoarseSimulation, GivesUpWhereThereIsNoRoom) {
   EXPECT_TRUE(simulation.IsSleeping() && simulation.IsAnyObjectColliding());
 }
 
+TEST_F(CoarseSimulation, SpringsMoveTheirLoad) {
+  const Body first = Add({0, 0, 0});
+  Body last = first;
+  for (float x : {-12.0f, -24.0f, -36.0f}) {
+    const auto joint = std::make_shared<KvRigidBodyJoint>();
+    joint->SetBody1(last);
+    last = Add({x, 0, 0});
+    joint->SetBody2(last);
+    simulation.AddJoint(joint);
+  }
+  simulation.SetOrientationConstraint(first, {1, 0, 0}, 1);
+  EXPECT_LT(Run(), 5);
+  EXPECT_NEAR(simulation.GetState(first).orientation.Rotate({0, 0, 1}).x, 1, 1e-3f);
+
+  simulation.SetOrientationConstraint(first, {}, 0);
+  simulation.SetPositionConstraint(first, {40, 0, 0}, 1);
+  EXPECT_LT(Run(), 5);
+  EXPECT_NEAR(simulation.GetState(first).position.x, 40, 0.2f);
+}
+
 TEST_F(CoarseSimulation, GivesUpWhenNothingComesToRest) {
   const Body body = Add({0, 0, 0});
   simulation.SetPickedBody(body, {});
