@@ -153,7 +153,6 @@ class CPlatform : public CStateClass {
  private:
   CStateHash getDocumentHash() const;
   void RenumberLayers();
-  void readPrintedModels(CbStreamReadBinary&, uint32_t version);
   void repairReferences();
   void UpgradeModelPlacement();
 
