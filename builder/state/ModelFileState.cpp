@@ -11,6 +11,7 @@
 
 #include "builder/state/Platform.h"
 #include "builder/state/Preferences.h"
+#include "foundation/base/FileSystem.h"
 
 namespace {
 
@@ -60,6 +61,14 @@ bool IsStillPrinted(const CPlatform& platform, const CPlatform::SPrintedModel& m
   });
 }
 
+/// A day's folder may go with its last file, while the model directory above it can be read.
+bool IsDatedFolderGone(const CModelDirectory& directory, const CModel& model) {
+  const QString location = KvFileSystem::FromForeign(directory.Location);
+  const qsizetype placeholder = location.indexOf("{{");
+  return placeholder >= 0 && QFileInfo(QFileInfo(location.left(placeholder)).path()).isReadable() &&
+         !QFileInfo::exists(QFileInfo(model.FilePath).path());
+}
+
 }  // namespace
 
 bool IsShapeInFile(const CModel& model, const QString& path) { return ReadShape(path) == HashShape(model); }
@@ -101,7 +110,10 @@ std::vector<SPrintFault> FindModelFileFaults(const CPlatform& platform, const CP
     // Laboratories clear their folders of what is printed, so a reprint misses nothing.
     const CPlatform::SPrintedModel* printed = platform.FindPrintedModel(model.UUID);
     const bool isReprint = printed && printed->isFromDocument;
-    if (state == EModelFileState::Gone && !isReprint && preferences.FindModelDirectoryOfFile(model.FilePath)) {
+    const CModelDirectory* directory = preferences.FindModelDirectoryOfFile(model.FilePath);
+    if (isReprint || !directory) continue;
+    if (state == EModelFileState::Gone ||
+        (state == EModelFileState::OutOfReach && IsDatedFolderGone(*directory, model))) {
       add(EKind::ModelFileGone);
     }
   }
