@@ -107,6 +107,13 @@ std::vector<const CModel*> GetPrintedModels(const CPlatform& platform) {
   return models;
 }
 
+/// The files in the folder of the processed models that belong to a model. A remake is not among them by its name.
+std::set<QString> GetMovedFiles(const CPlatform& platform) {
+  std::set<QString> files;
+  for (const auto& [model, printed] : platform.PrintedModels.Get()) files.insert(printed.movedTo);
+  return files;
+}
+
 }  // namespace
 
 bool ExportPlatformFiles(const CPlatform& platform, const QString& platformPath, const QString& separatePath,
@@ -166,7 +173,25 @@ void NotePrintedModels(CPlatform& platform, const SMovedFiles& moved) {
   }
 }
 
+void NoteFilesInFolder(CPlatform& platform, const QString& folder) {
+  const std::set<QString> known = GetMovedFiles(platform);
+  for (const CModel& model : std::as_const(platform.Models)) {
+    const QString path = folder + '/' + QFileInfo(model.FilePath).fileName();
+    if (platform.IsFileMoved(model) || known.contains(path)) continue;
+    if (!QFileInfo(path).isFile() || QFile::exists(model.FilePath)) continue;
+    platform.PrintedModels.Modify()[model.UUID] = {.filePath = model.FilePath, .movedTo = path, .isFromDocument = true};
+  }
+}
+
+void NoteEarlierExport(CPlatform& platform) {
+  for (const CModel* model : GetPrintedModels(platform)) {
+    platform.PrintedModels.Modify().try_emplace(
+        model->UUID, CPlatform::SPrintedModel{.filePath = model->FilePath, .isFromDocument = true});
+  }
+}
+
 void LookForMovedFiles(CPlatform& platform, const QString& folder) {
+  const std::set<QString> known = GetMovedFiles(platform);
   const std::map<QUuid, EModelFileState> states = GetModelFileStates(platform);
   for (const CModel& model : std::as_const(platform.Models)) {
     const EModelFileState state = states.at(model.UUID);
@@ -175,8 +200,9 @@ void LookForMovedFiles(CPlatform& platform, const QString& folder) {
       if (!QFile::exists(movedTo) && IsShapeInFile(model, model.FilePath)) movedTo.clear();
     } else if (state != EModelFileState::AsRead && !folder.isEmpty()) {
       const KvFileSystem::SPathParts parts = KvFileSystem::SplitPath(model.FilePath);
-      const QString path = FindPath(folder, parts.title, parts.extension,
-                                    [&](const QString& p) { return QFile::exists(p) && !IsShapeInFile(model, p); });
+      const QString path = FindPath(folder, parts.title, parts.extension, [&](const QString& p) {
+        return QFile::exists(p) && (known.contains(p) || !IsShapeInFile(model, p));
+      });
       if (!QFile::exists(path)) continue;
       platform.PrintedModels.Modify()[model.UUID] = {
           .filePath = model.FilePath, .movedTo = path, .isFromDocument = true};

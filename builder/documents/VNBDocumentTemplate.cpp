@@ -6,6 +6,7 @@
 #include "builder/actions/PlatformActions.h"
 #include "builder/documents/BuildingJobs.h"
 #include "builder/documents/ExportOptions.h"
+#include "builder/documents/PrintedFiles.h"
 #include "builder/state/VNBStateManager.h"
 
 using EFile = CVNBDocumentContext::EFile;
@@ -29,6 +30,18 @@ std::nullptr_t Fail(CVNBDocumentContext& context, const QString& error) { return
 bool IsSameFile(const QString& a, const QString& b) {
   const QFileInfo first(a), second(b);
   return first.exists() ? first == second : first.absoluteFilePath() == second.absoluteFilePath();
+}
+
+/// A document that was not saved after its export does not know of it, but the files of that export do.
+void RecallExport(CPlatform& platform, const CVNBDocumentContext& context) {
+  const QString folder = context.GetMovedModelsFolder();
+  if (context.GetRootState().MoveProcessedModelFiles && QFileInfo::exists(folder)) {
+    NoteFilesInFolder(platform, folder);
+    return;
+  }
+  const QFileInfo print(context.GetFilePath(EFile::Platform)), document(context.GetFilePath(EFile::Document));
+  const bool isOwn = print.exists() && print.fileName().contains(context.GetID());
+  if (isOwn && print.lastModified() > document.lastModified()) NoteEarlierExport(platform);
 }
 
 }  // namespace
@@ -105,6 +118,7 @@ CVNBDocument* CVNBDocumentTemplate::OpenDocument(CVNBDocumentContext& context) {
   }
   context.SetPlatformUUID(loaded.platform);  // its printer and material help to find the id in the title
   context.SetFilePath(EFile::Document, path);
+  State().Modify([&](CVNBState& state) { RecallExport(*state.FindPlatform(loaded.platform), context); });
   CVNBDocument& document = add(context, loaded.platform, true);
   document.fingerprint_ = fingerprint;
   context = document.GetContext();
