@@ -65,6 +65,26 @@ void RemoveWaiting(std::vector<CAvailableModels::SItem>& items, bool link, MustW
   std::erase_if(items, [&](const CAvailableModels::SItem& item) { return ids.contains(item.ID); });
 }
 
+/// The models of the item's order that have come before it and are not printed yet.
+std::vector<const CModel*> FindPartners(const CPlatform& platform, const CAvailableModels::SItem& item) {
+  std::vector<const CModel*> partners;
+  if (item.ID.isEmpty()) return partners;
+  for (const CModel& model : platform.Models) {
+    if (model.ExternalID == item.ID && !platform.FindPrintedModel(model.UUID)) partners.push_back(&model);
+  }
+  return partners;
+}
+
+/// What the operator can do to a model.
+CStateHash GetHandwork(const CModel& model) {
+  return ReactiveState::Combine(model.Transformation, model.Properties, model.Supports, model.LayerUUID);
+}
+
+bool IsScanDue(const CBuildTask& task) {
+  const QDateTime& last = task.LastRescanTimeStamp;
+  return !last.isValid() || last.secsTo(QDateTime::currentDateTimeUtc()) >= c_secondsBetweenScans;
+}
+
 void AddDuration(CBuildTask& task) {
   const QDateTime now = QDateTime::currentDateTimeUtc();
   if (task.LastCheckTimeStamp->isValid()) task.Duration.Modify() += task.LastCheckTimeStamp->msecsTo(now);
@@ -86,9 +106,14 @@ bool IsActive(const CBuildTask& task) {
 // --- One step ---
 
 void CBuildTaskExecutor::Update() {
+  // All look at the same time, so that a late ear is seen by the task that has its partner.
+  const bool isScanDue = std::ranges::any_of(std::as_const(state_.BuildFactory.BuildTasks),
+                                             [](const CBuildTask& task) { return IsActive(task) && IsScanDue(task); });
   std::vector<QUuid> tasks;
-  for (const CBuildTask& task : std::as_const(state_.BuildFactory.BuildTasks)) {
-    if (IsActive(task)) tasks.push_back(task.UUID);
+  for (CBuildTask& task : state_.BuildFactory.BuildTasks) {
+    if (!IsActive(task)) continue;
+    if (isScanDue) rescan(task);
+    tasks.push_back(task.UUID);
   }
   for (const QUuid& uuid : tasks) {
     if (CBuildTask* task = state_.BuildFactory.BuildTasks.Find(&CBuildTask::UUID, uuid)) updateTask(*task);
@@ -99,17 +124,15 @@ void CBuildTaskExecutor::updateTask(CBuildTask& task) {
   const CPlatform* platform = std::as_const(state_).FindPlatform(task.PlatformUUID);
   if (!platform) return;
   AddDuration(task);
-  const QDateTime lastScan = task.LastRescanTimeStamp;
-  if (!lastScan.isValid() || lastScan.secsTo(task.LastCheckTimeStamp) >= c_secondsBetweenScans) rescan(task);
   if (GetOccupation(*platform) != task.LastUpdatePlatformHash) task.UnplacedFilePaths = std::set<QString>();
 
   const CAddModelsAction add{task.PlatformUUID, chooseNextGroups(task),
                              CAddModelsAction::EPlacement::OntoOrRemoveFromPlatform};
   if (add.groups.empty()) {
-    task.State = EBuildTaskState::Idle;
+    task.State = takeSingleEarsOff(task) ? EBuildTaskState::Running : EBuildTaskState::Idle;
   } else if (add.Execute(state_)) {
     task.State = EBuildTaskState::Running;
-    noteLeftOut(task, *platform, add.groups);
+    noteOutcome(task, *platform, add.groups);
   } else {
     task.State = EBuildTaskState::Paused;  // or it would begin again what the operator has just cancelled
   }
@@ -133,12 +156,53 @@ std::vector<CAvailableModels::SItem> CBuildTaskExecutor::getWantedItems(const CB
   return items;
 }
 
+bool CBuildTaskExecutor::isPartnerWithOtherTask(const CBuildTask& task, const CAvailableModels::SItem& item) const {
+  return std::ranges::any_of(std::as_const(state_.BuildFactory.BuildTasks), [&](const CBuildTask& other) {
+    const CPlatform* platform = std::as_const(state_).FindPlatform(other.PlatformUUID);
+    if (&other == &task || !IsActive(other) || !platform || FindPartners(*platform, item).empty()) return false;
+    return std::ranges::count(getWantedItems(other), item.FilePath, &CAvailableModels::SItem::FilePath) > 0;
+  });
+}
+
+/// An ear that has arrived after its partner may find no room. Then the partner waits again, unless the operator has
+/// brought it or worked on it.
+/// @return whether any was taken off
+bool CBuildTaskExecutor::takeSingleEarsOff(CBuildTask& task) {
+  if (!state_.Preferences.EnableLinkModelsByDefault || task.UnplacedFilePaths->empty()) return false;
+  const CPlatform& platform = *std::as_const(state_).FindPlatform(task.PlatformUUID);
+  const auto canComeAgain = [&](const CModel* model) {
+    const auto brought = task.BroughtModels->find(model->UUID);
+    return brought != task.BroughtModels->end() && brought->second == GetHandwork(*model) &&
+           GetModelFileState(platform, *model) == EModelFileState::AsRead;
+  };
+  std::set<QUuid> singles;
+  for (const CAvailableModels::SItem& item : getWantedItems(task)) {
+    if (!task.UnplacedFilePaths->contains(item.FilePath)) continue;
+    const std::vector<const CModel*> partners = FindPartners(platform, item);
+    if (!std::ranges::all_of(partners, canComeAgain)) continue;
+    for (const CModel* partner : partners) singles.insert(partner->UUID);
+  }
+  if (singles.empty()) return false;
+  for (const QUuid& model : singles) state_.FindPlatform(task.PlatformUUID)->RemoveModel(model);
+  task.UnplacedFilePaths = std::set<QString>();  // they may find room side by side
+  return true;
+}
+
 /// The models of one id arrive together.
 std::vector<CAddModelsAction::SGroup> CBuildTaskExecutor::chooseNextGroups(const CBuildTask& task) const {
   const bool link = state_.Preferences.EnableLinkModelsByDefault;
   std::vector<CAvailableModels::SItem> items = getWantedItems(task);
   RemoveWaiting(items, link,
                 [&](const CAvailableModels::SItem& item) { return task.UnplacedFilePaths->contains(item.FilePath); });
+  if (link) {
+    // An ear that arrives late goes where its partner is, before others take the room.
+    const CPlatform& platform = *std::as_const(state_).FindPlatform(task.PlatformUUID);
+    const auto isLate = [&](const CAvailableModels::SItem& item) { return !FindPartners(platform, item).empty(); };
+    std::erase_if(items, [&](const CAvailableModels::SItem& item) {
+      return !isLate(item) && isPartnerWithOtherTask(task, item);
+    });
+    std::ranges::stable_partition(items, isLate);
+  }
 
   std::vector<CAddModelsAction::SGroup> groups;
   size_t count = 0;
@@ -158,8 +222,8 @@ std::vector<CAddModelsAction::SGroup> CBuildTaskExecutor::chooseNextGroups(const
   return groups;
 }
 
-/// Keeps the files that did not come from being tried again and again.
-void CBuildTaskExecutor::noteLeftOut(CBuildTask& task, const CPlatform& platform,
+/// Notes what came, and keeps the files that did not from being tried again and again.
+void CBuildTaskExecutor::noteOutcome(CBuildTask& task, const CPlatform& platform,
                                      const std::vector<CAddModelsAction::SGroup>& tried) const {
   size_t placed = 0, unplaced = 0;
   for (const CAddModelsAction::SGroup& group : tried) {
@@ -168,6 +232,8 @@ void CBuildTaskExecutor::noteLeftOut(CBuildTask& task, const CPlatform& platform
       const CAvailableModels::SItem& item =
           *std::ranges::find(task.Items.Get(), path, &CAvailableModels::SItem::FilePath);
       if (HoldsModelFile(platform, path)) {
+        const CModel& brought = *platform.FindModelsByFilePath(path).back();
+        task.BroughtModels.Modify()[brought.UUID] = GetHandwork(brought);
         ++placed;
       } else if (!IsAsScanned(item)) {
         state_.AvailableModels.FilePathsOfInvalidItems.Modify().erase(path);  // it went away during the step

@@ -31,7 +31,9 @@ class CBuildTaskExecutor {
   void start(CBuildTask&);
   std::vector<CAvailableModels::SItem> getWantedItems(const CBuildTask&) const;
   std::vector<CAddModelsAction::SGroup> chooseNextGroups(const CBuildTask&) const;
-  void noteLeftOut(CBuildTask&, const CPlatform&, const std::vector<CAddModelsAction::SGroup>& tried) const;
+  bool isPartnerWithOtherTask(const CBuildTask&, const CAvailableModels::SItem&) const;
+  bool takeSingleEarsOff(CBuildTask&);
+  void noteOutcome(CBuildTask&, const CPlatform&, const std::vector<CAddModelsAction::SGroup>& tried) const;
 
   CVNBState& state_;
 };

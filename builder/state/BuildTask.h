@@ -29,6 +29,8 @@ class CBuildTask : public CStateClass {
   /// Files that stay out as long as they have this time, by path: those that are damaged or too large for the printer,
   /// and those whose models the operator has deleted.
   CStateAtom<std::map<QString, QDateTime>> RefusedFiles{this}, DeletedFiles{this};
+  /// The models that it has brought, by their ids, with a hash of what the operator may change.
+  CStateAtom<std::map<QUuid, CStateHash>> BroughtModels{this};
   CStateAtom<int64_t> Duration{this, 0};  ///< how long it was running, in milliseconds
   CStateAtom<QDateTime> LastCheckTimeStamp{this};
   CStateAtom<CStateHash> LastUpdatePlatformHash{this};
