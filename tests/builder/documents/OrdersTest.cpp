@@ -38,11 +38,14 @@ class Orders : public CDocumentsFixture {
   }
 
   QString File(const QString& name) const { return Path("Models/" + name + ".stl"); }
+  static void SetAge(const QString& path, int seconds) {
+    QFile file(path);
+    file.open(QIODevice::ReadWrite);
+    file.setFileTime(QDateTime::currentDateTime().addSecs(-seconds), QFileDevice::FileModificationTime);
+  }
   /// Long enough ago for a task to take it, and later than all before.
   void Deliver(const QString& name, CbVector3f size = c_shape) {
-    QFile file(MakeModel("Models/" + name + ".stl", size));
-    file.open(QIODevice::ReadWrite);
-    file.setFileTime(QDateTime::currentDateTime().addSecs(-1000 + ++deliveries), QFileDevice::FileModificationTime);
+    SetAge(MakeModel("Models/" + name + ".stl", size), 1000 - ++deliveries);
   }
   void Tick(int count = 1) {
     for (int i = 0; i < count; ++i) State().Execute(CUpdateBuildFactoryAction{EBuildFactoryState::Executing});
@@ -161,25 +164,81 @@ TEST_F(Orders, ADocumentThatWasSavedBeforeItsExportFindsItsFilesAgain) {
   EXPECT_EQ(Export(Reopen(document)), "");
 }
 
-TEST_F(Orders, ADocumentOfTheLastVersionIsReprintedWithoutAQuestion) {
+TEST_F(Orders, ADocumentThatWasSavedBeforeItsExportKnowsItByThePrintFile) {
+  State().Modify([](CVNBState& state) { state.Preferences.MoveProcessedModelFiles = false; });
+  Deliver("1L");
+  CVNBDocument& document = Run();
+  ASSERT_TRUE(document.Save());
+  SetAge(document.GetContext().GetFilePath(EFile::Document), 100);
+  EXPECT_EQ(Export(document, EAnswer::Yes, false), "");
+  QFile::remove(File("1L"));
+  CVNBDocument& opened = Reopen(document);
+  EXPECT_EQ(Export(opened, EAnswer::Yes, false), "");
+
+  // What is saved after the print file was written is not in it.
+  Deliver("2L");
+  AddModel(opened, File("2L"));
+  ASSERT_TRUE(opened.Save());
+  QFile::remove(File("2L"));
+  EXPECT_THAT(Export(Reopen(opened), EAnswer::No), HasSubstr("already:\n• '2L'\n\n"));
+}
+
+TEST_F(Orders, ADocumentThatWasSavedBeforeItsExportNamesTheFileOfARemovedModel) {
+  for (const char* name : {"1L", "2L"}) Deliver(name);
+  CVNBDocument& document = Run();
+  ASSERT_TRUE(document.Save());
+  EXPECT_EQ(Export(document, EAnswer::Yes, false), "");
+  CVNBDocument& opened = Reopen(document);
+  Delete(opened, "2L");
+  EXPECT_THAT(Export(opened), HasSubstr(opened.GetContext().GetMovedModelsFolder().toStdString() + "/2L.stl"));
+}
+
+TEST_F(Orders, ARemakeIsNotTakenForTheFileThatWasMoved) {
+  Deliver("1L");
+  CVNBDocument& document = Run();
+  EXPECT_EQ(Export(document), "");
+  Deliver("1L");
+  EXPECT_EQ(Models(Run()), "1L 1L");
+  QFile::remove(File("1L"));
+  EXPECT_THAT(Export(document, EAnswer::No), HasSubstr("already:\n• '1L'"));
+  ASSERT_TRUE(document.Save());
+  EXPECT_THAT(Export(Reopen(document), EAnswer::No), HasSubstr("already:\n• '1L'"));
+}
+
+TEST_F(Orders, AnOrderThatHasGoneWithTheFolderOfItsDayIsNamed) {
+  State().Modify([&](CVNBState& state) { state.Preferences.ModelDirectories[0].Location = Path("Models/{{year}}"); });
+  const QString year = QString::number(QDate::currentDate().year());
+  Deliver(year + "/1L");
+  CVNBDocument& document = Run();
+  QDir(Path("Models/" + year)).removeRecursively();
+  EXPECT_THAT(Export(document, EAnswer::No), HasSubstr("already:\n• '1L'"));
+  QDir(Path("Models")).removeRecursively();
+  EXPECT_EQ(Export(document), "");
+}
+
+TEST_F(Orders, ADocumentOfAnEarlierProgramOrAnotherComputerRaisesNoQuestion) {
   Deliver("1L");
   const CPlatform& platform = Platform(Run());
-  KvFileSystem::ReplaceFile(Path("old.vnb"), TestDocuments::Make("VNB:PLATFORM", 3, [&](CbStreamWriteBinary& stream) {
-                              stream.Write(platform.UUID.Get());
-                              stream.Write(platform.Name.Get());
-                              platform.TemporaryLayer.Write(stream);
-                              WriteElements(stream, platform.Layers);
-                              stream.Write(platform.WorkingLayerUUID.Get());
-                              WriteElements(stream, platform.Models);
-                              stream.Write(platform.SelectedModelUUIDs.Get());
-                              platform.Printer.Write(stream);
-                              platform.Material.Write(stream);
-                            }));
   QFile::remove(File("1L"));
-  CVNBDocument* old = Open(Path("old.vnb"));
-  ASSERT_TRUE(old);
-  EXPECT_EQ(Models(*old), "1L");
-  EXPECT_EQ(Export(*old), "");
+  for (const QUuid& id : {platform.UUID.Get(), QUuid::createUuidV5(QUuid(), QString("another computer"))}) {
+    KvFileSystem::ReplaceFile(Path("old.vnb"), TestDocuments::Make("VNB:PLATFORM", 3, [&](CbStreamWriteBinary& stream) {
+                                stream.Write(id);
+                                stream.Write(platform.Name.Get());
+                                platform.TemporaryLayer.Write(stream);
+                                WriteElements(stream, platform.Layers);
+                                stream.Write(platform.WorkingLayerUUID.Get());
+                                WriteElements(stream, platform.Models);
+                                stream.Write(platform.SelectedModelUUIDs.Get());
+                                platform.Printer.Write(stream);
+                                platform.Material.Write(stream);
+                              }));
+    CVNBDocument* old = Open(Path("old.vnb"));
+    ASSERT_TRUE(old);
+    EXPECT_EQ(Models(*old), "1L");
+    EXPECT_EQ(Export(*old), "");
+    old->Close();
+    QDir(Path("Platforms")).removeRecursively();
+  }
 }
 
 TEST_F(Orders, AMovedFileThatIsNoLongerPrintedIsNamedOnce) {
@@ -358,11 +417,38 @@ TEST_F(Orders, BothEarsComeOrNeither) {
   }
 }
 
+TEST_F(Orders, AnEarWaitsAgainWhenItsLatePartnerFindsNoRoom) {
+  for (const char* name : {"1L", "2L"}) Deliver(name, {4, 4, 4});
+  for (const char* name : {"3L", "4L", "5L", "6L", "7L", "8L", "9L"}) Deliver(name, c_large);
+  CVNBDocument& document = Run();
+  ASSERT_THAT(Models(document), testing::StartsWith("1L 2L"));
+  State().Modify([&](CVNBState& state) {
+    CModel& edited = *state.FindPlatform(Platform(document).UUID)->FindModel(*Find(document, "2L").begin());
+    edited.Properties.Modify().Set(VNB::ModelProperties::Orientation::VerticalOffset, 4.5f);
+  });
+  for (const char* name : {"1R", "2R"}) Deliver(name, {45, 45, 10});
+  Wait();
+  Wait();
+  EXPECT_THAT(Models(document), testing::StartsWith("2L 3L")) << "the operator's work stays";
+  EXPECT_EQ(Task().FillLevel, 1.f);
+  Export(document);
+  EXPECT_THAT(Models(Run("Next")), testing::StartsWith("1L 1R"));
+}
+
+TEST_F(Orders, ALateEarGoesToTheTaskThatHasItsPartner) {
+  CVNBDocument& first = Run();
+  Deliver("1L");
+  CVNBDocument& second = Run("Next");
+  ASSERT_EQ(Models(second), "1L");
+  Deliver("1R");
+  Wait();
+  EXPECT_EQ(Models(first), "");
+  EXPECT_EQ(Models(second), "1L 1R");
+}
+
 TEST_F(Orders, AnEarWaitsWhileItsPartnerIsBeingWritten) {
   Deliver("1L");
-  QFile written(MakeModel("Models/1R.stl"));
-  written.open(QIODevice::ReadWrite);
-  written.setFileTime(QDateTime::currentDateTime().addSecs(50), QFileDevice::FileModificationTime);
+  SetAge(MakeModel("Models/1R.stl"), -50);
   CVNBDocument& document = Run();
   EXPECT_EQ(Models(document), "");
   Deliver("1R");
