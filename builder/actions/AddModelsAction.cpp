@@ -139,7 +139,7 @@ std::set<QUuid> FindTooLarge(const CPlatform& platform, const std::set<QUuid>& m
     if (!models.contains(model.UUID)) empty->RemoveModel(model.UUID);
   }
   for (size_t i = 1; i < platform.Layers.size(); ++i) empty->RemoveLayer(platform.Layers[i].UUID);
-  CPlatformComputer(*empty).NestModelsOntoPlatform(models, false);
+  CPlatformComputer(*empty).NestModelsOntoPlatform(models);
   return GetUnplaced(*empty, models);
 }
 
@@ -166,7 +166,7 @@ std::set<QUuid> RemoveUnplaced(CPlatform& platform, const std::set<QUuid>& model
     for (const std::set<QUuid>& group : waiting) {
       if (progress.IsCancelled()) break;
       platform.BringUpToDate();  // the supports of those that stand are in the way, too
-      computer.NestModelsOntoPlatform(group, false);
+      computer.NestModelsOntoPlatform(group);
       if (!GetUnplaced(platform, group).empty()) computer.ArrangeModelsNextToPlatform(group);
     }
   }
@@ -187,7 +187,7 @@ std::set<QUuid> PlaceModels(CPlatform& platform, const std::set<QUuid>& models, 
   if (placement == EPlacement::NextToPlatform) {
     computer.ArrangeModelsNextToPlatform(models);
   } else {
-    computer.NestModelsOntoPlatform(models, false, [&](double fraction) {
+    computer.NestModelsOntoPlatform(models, [&](double fraction) {
       progress.SetStep("Place models", std::lerp(0.7, 0.9, fraction));
       return !progress.IsCancelled();
     });

@@ -35,7 +35,7 @@ void RunBusy(const QString& title, CPlatform& platform, const std::function<void
 /// False when the operator cancelled; the caller puts back what has changed until then.
 bool Nest(const QString& title, CPlatform& platform, const std::set<QUuid>& models) {
   return Operator().RunBusy(title, [&](CProgress& progress) {
-    CPlatformComputer(platform).NestModelsOntoPlatform(models, false, [&](double fraction) {
+    CPlatformComputer(platform).NestModelsOntoPlatform(models, [&](double fraction) {
       progress.SetStep("Place models", fraction);
       return !progress.IsCancelled();
     });

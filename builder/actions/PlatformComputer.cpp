@@ -266,18 +266,16 @@ void CPlatformComputer::ArrangeModelsNextToPlatform(const std::set<QUuid>& ids) 
   AssignModelsToLayers(ids);
 }
 
-void CPlatformComputer::NestModelsOntoPlatform(const std::set<QUuid>& ids, bool removeUnplaced,
-                                               const std::function<bool(double)>& goOn) {
-  if (const CLayer* layer = std::as_const(platform_).GetWorkingLayer()) nest(ids, *layer, removeUnplaced, goOn);
+void CPlatformComputer::NestModelsOntoPlatform(const std::set<QUuid>& ids, const std::function<bool(double)>& goOn) {
+  if (const CLayer* layer = std::as_const(platform_).GetWorkingLayer()) nest(ids, *layer, goOn);
 }
 
 void CPlatformComputer::NestLayerAgain(const QUuid& id) {
   if (const CLayer* layer = std::as_const(platform_).FindLayer(id))
-    nest(std::set<QUuid>(layer->ModelUUIDs.Get()), *layer, false);
+    nest(std::set<QUuid>(layer->ModelUUIDs.Get()), *layer);
 }
 
-void CPlatformComputer::nest(const std::set<QUuid>& ids, const CLayer& layer, bool removeUnplaced,
-                             const std::function<bool(double)>& goOn) {
+void CPlatformComputer::nest(const std::set<QUuid>& ids, const CLayer& layer, const std::function<bool(double)>& goOn) {
   const std::vector<CModel*> models = FindModels(platform_, ids);
   if (models.empty()) return;
   if (layer.IsBaseplateCropped()) UncropBaseplate();  // the label returns to its place
@@ -329,10 +327,7 @@ void CPlatformComputer::nest(const std::set<QUuid>& ids, const CLayer& layer, bo
   }
   for (const QUuid& id : placed) platform_.MoveModelToLayer(id, layer.UUID);
   AssignModelsToLayers(placed);
-  if (!removeUnplaced)
-    ArrangeModelsNextToPlatform(unplaced);
-  else
-    for (const QUuid& id : unplaced) platform_.RemoveModel(id);
+  ArrangeModelsNextToPlatform(unplaced);
 }
 
 void CPlatformComputer::CropBaseplate() {

@@ -36,10 +36,9 @@ class CPlatformComputer {
   void SetModelsTransformation(const std::set<QUuid>& models, const KvTransformation&);
 
   void ArrangeModelsNextToPlatform(const std::set<QUuid>& models);
-  /// Models that find no place are removed from the platform, or arranged next to it.
+  /// Models that find no place are arranged next to the platform.
   /// @param goOn is told how far the search is, from 0 to 1; after its answer false the models stay where they are
-  void NestModelsOntoPlatform(const std::set<QUuid>& models, bool removeUnplaced,
-                              const std::function<bool(double)>& goOn = {});
+  void NestModelsOntoPlatform(const std::set<QUuid>& models, const std::function<bool(double)>& goOn = {});
   /// Nests the models of a layer anew, around its reference block and the columns that stand on it. Those that no
   /// longer fit are arranged next to the platform.
   void NestLayerAgain(const QUuid& layer);
@@ -49,8 +48,7 @@ class CPlatformComputer {
   void UncropBaseplate();
 
  private:
-  void nest(const std::set<QUuid>& models, const CLayer&, bool removeUnplaced,
-            const std::function<bool(double)>& goOn = {});
+  void nest(const std::set<QUuid>& models, const CLayer&, const std::function<bool(double)>& goOn = {});
 
   CPlatform& platform_;
 };

@@ -112,7 +112,7 @@ TEST_F(PlatformComputer, NestsOntoTheLayerAroundWhatIsThere) {
   for (int i = 1; i <= 24; ++i) added.insert(Add(QString("%1L").arg(i), {-50, 0, 0}).UUID);
   computer.OrientModels(added);
   computer.PlaceSupports(added);
-  computer.NestModelsOntoPlatform(added, false);
+  computer.NestModelsOntoPlatform(added);
   platform.BringUpToDate();  // computes the label and the supports
 
   EXPECT_EQ(platform.Models.size(), 25u);
@@ -135,16 +135,13 @@ TEST_F(PlatformComputer, NestsOntoTheLayerAroundWhatIsThere) {
       beside.push_back(box);
     }
   }
-
-  computer.NestModelsOntoPlatform(added, true);
-  EXPECT_EQ(platform.Models.size(), layer.ModelUUIDs->size());
 }
 
 TEST_F(PlatformComputer, NestsBarsInRows) {
   platform.Printer.Properties.Modify().Set(VNB::PrinterProperties::BuildVolume::Width, 119);
   platform.Printer.Properties.Modify().Set(VNB::PrinterProperties::BuildVolume::Depth, 67);
   for (int i = 0; i < 30; ++i) test.AddModel("1L", TestMeshes::MakeBox({-19, -3, 0}, {19, 3, 4}), {-50, 0, 0});
-  computer.NestModelsOntoPlatform(GetAll(), false);
+  computer.NestModelsOntoPlatform(GetAll());
   EXPECT_EQ(layer.ModelUUIDs->size(), 30u);
 }
 
@@ -210,7 +207,7 @@ TEST_F(PlatformComputer, NoModelLiftsTheLayersAboveOutOfThePrinter) {
     platform.MoveModelToLayer(id, platform.TemporaryLayer.UUID);
     added.insert(id);
   }
-  computer.NestModelsOntoPlatform(added, false);
+  computer.NestModelsOntoPlatform(added);
   EXPECT_EQ(layer.ModelUUIDs->size(), 1u);
   EXPECT_FLOAT_EQ(CPlatformTriangulator(platform).GetTotalHeight(), 49);
 }
