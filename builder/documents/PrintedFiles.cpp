@@ -13,6 +13,7 @@
 #include "builder/geometry/ModelFile.h"
 #include "builder/state/DataDirectory.h"
 #include "builder/state/ModelFileState.h"
+#include "builder/state/ModelFolder.h"
 #include "builder/state/Platform.h"
 #include "builder/state/PlatformTriangulator.h"
 #include "builder/state/Preferences.h"
@@ -110,7 +111,9 @@ std::vector<const CModel*> GetPrintedModels(const CPlatform& platform) {
 /// The files in the folder of the processed models that belong to a model. A remake is not among them by its name.
 std::set<QString> GetMovedFiles(const CPlatform& platform) {
   std::set<QString> files;
-  for (const auto& [model, printed] : platform.PrintedModels.Get()) files.insert(printed.movedTo);
+  for (const auto& [model, printed] : platform.PrintedModels.Get()) {
+    if (!printed.filePath.isEmpty()) files.insert(printed.movedTo);
+  }
   return files;
 }
 
@@ -180,6 +183,17 @@ void NoteFilesInFolder(CPlatform& platform, const QString& folder) {
     if (platform.IsFileMoved(model) || known.contains(path)) continue;
     if (!QFileInfo(path).isFile() || QFile::exists(model.FilePath)) continue;
     platform.PrintedModels.Modify()[model.UUID] = {.filePath = model.FilePath, .movedTo = path, .isFromDocument = true};
+  }
+}
+
+void NoteFilesWithoutModel(CPlatform& platform, const CPreferences& preferences, const QString& folder) {
+  const std::set<QString> known = GetMovedFiles(platform);
+  const bool hasReExports = std::ranges::any_of(
+      preferences.ModelDirectories, [](const CModelDirectory& directory) { return directory.ReExportModels.Get(); });
+  for (const SModelFile& file : ListModelFiles(folder)) {
+    const QString path = folder + '/' + file.name;
+    if (known.contains(path) || (hasReExports && IsOwnModelFile(path))) continue;
+    platform.PrintedModels.Modify()[QUuid::createUuid()].movedTo = path;  // like that of a removed model
   }
 }
 

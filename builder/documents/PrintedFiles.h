@@ -31,6 +31,8 @@ void NotePrintedModels(CPlatform&, const SMovedFiles&);
 /// For a document that has just been opened: notes the files that lie in the folder of the processed models instead of
 /// their own. It reads none, and comes before the operator can remove their models.
 void NoteFilesInFolder(CPlatform&, const QString& folder);
+/// For a document that missed an export: notes the designers' files in that folder that none of its models came from.
+void NoteFilesWithoutModel(CPlatform&, const CPreferences&, const QString& folder);
 /// For a document that has just been opened, and that was exported after it was saved.
 void NoteEarlierExport(CPlatform&);
 /// Brings those notes in line with the folder of the processed models: a document that was not saved after its export

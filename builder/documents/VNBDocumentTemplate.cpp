@@ -34,14 +34,17 @@ bool IsSameFile(const QString& a, const QString& b) {
 
 /// A document that was not saved after its export does not know of it, but the files of that export do.
 void RecallExport(CPlatform& platform, const CVNBDocumentContext& context) {
-  const QString folder = context.GetMovedModelsFolder();
-  if (context.GetRootState().MoveProcessedModelFiles && QFileInfo::exists(folder)) {
-    NoteFilesInFolder(platform, folder);
-    return;
-  }
   const QFileInfo print(context.GetFilePath(EFile::Platform)), document(context.GetFilePath(EFile::Document));
-  const bool isOwn = print.exists() && print.fileName().contains(context.GetID());
-  if (isOwn && print.lastModified() > document.lastModified()) NoteEarlierExport(platform);
+  const bool hasMissedExport =
+      print.exists() && print.fileName().contains(context.GetID()) && print.lastModified() > document.lastModified();
+  const CPreferences& preferences = context.GetRootState();
+  const QString folder = context.GetMovedModelsFolder();
+  if (preferences.MoveProcessedModelFiles && QFileInfo::exists(folder)) {
+    NoteFilesInFolder(platform, folder);
+    if (hasMissedExport) NoteFilesWithoutModel(platform, preferences, folder);
+  } else if (hasMissedExport) {
+    NoteEarlierExport(platform);
+  }
 }
 
 }  // namespace

@@ -193,6 +193,20 @@ TEST_F(Orders, ADocumentThatWasSavedBeforeItsExportNamesTheFileOfARemovedModel) 
   EXPECT_THAT(Export(opened), HasSubstr(opened.GetContext().GetMovedModelsFolder().toStdString() + "/2L.stl"));
 }
 
+TEST_F(Orders, ADocumentThatWasSavedBeforeItsExportNamesTheFilesThatCameLater) {
+  Deliver("1L");
+  CVNBDocument& document = Run();
+  ASSERT_TRUE(document.Save());
+  SetAge(document.GetContext().GetFilePath(EFile::Document), 100);
+  Deliver("2L");
+  Wait();
+  EXPECT_EQ(Export(document, EAnswer::Yes, false), "");
+  Deliver("1L", c_otherShape);
+  CVNBDocument& opened = Reopen(document);
+  EXPECT_THAT(Export(opened), AllOf(HasSubstr("/2L.stl"), Not(HasSubstr("1L"))));
+  EXPECT_EQ(Export(opened), "");
+}
+
 TEST_F(Orders, ARemakeIsNotTakenForTheFileThatWasMoved) {
   Deliver("1L");
   CVNBDocument& document = Run();
