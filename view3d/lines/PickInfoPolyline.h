@@ -4,7 +4,7 @@
 
 class KvHermiteSplineObject;
 class KvPolylineObject;
-class KvPolylineVertex;
+struct KvPolylineVertex;
 
 /// A segment of a line that was hit.
 class KvPickInfoPolyline : public KvPickInfo {
