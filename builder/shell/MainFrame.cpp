@@ -1,5 +1,6 @@
 #include "builder/shell/MainFrame.h"
 
+#include <QAbstractSpinBox>
 #include <QApplication>
 #include <QCloseEvent>
 #include <QDialog>
@@ -363,9 +364,12 @@ void CMainFrame::OnTick() {
   if (!IsIdlePaused()) buildFactoryTimer_.OnTick(isOperatorInteracting());
 }
 
-/// He moves the mouse over the window, or the 3D mouse.
+/// He moves the mouse over the window or the 3D mouse, or holds the arrow of a number.
 bool CMainFrame::isOperatorInteracting() {
   if (!isActiveWindow()) return false;
+  // The progress dialog would swallow the release, and the arrow would go on stepping. The buttons alone do not tell:
+  // on Wayland one that has opened a menu counts as held until the next click.
+  if (QApplication::mouseButtons() && qobject_cast<QAbstractSpinBox*>(QApplication::focusWidget())) return true;
   const QPoint cursor = mapFromGlobal(QCursor::pos());
   if (cursor != cursor_ && (rect().contains(cursor) || rect().contains(cursor_))) {
     cursor_ = cursor;
