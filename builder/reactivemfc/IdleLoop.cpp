@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QPointer>
+#include <QScopedValueRollback>
 #include <QTimer>
 #include <QWindow>
 #include <list>
@@ -17,18 +18,14 @@ namespace ReactiveMFC {
 
 namespace {
 
-struct SPostponedKey {
-  QPointer<QWindow> window;
-  std::unique_ptr<QKeyEvent> event;
-};
-
 struct SIdleLoop {
   std::function<EIdle()> work;
   std::function<EIdle()> catchUp;
   bool isWorking = false;
   int pauses = 0;
   QTimer* timer = nullptr;
-  std::list<SPostponedKey> postponedKeys;
+  std::list<std::function<void()>> postponedInput;
+  bool isDelivering = false;
 };
 
 SIdleLoop& Loop() {
@@ -56,12 +53,16 @@ EIdle RunWork(const std::function<EIdle()>& mainWork) {
   return next;
 }
 
-void DeliverPostponedKeys() {
-  std::list<SPostponedKey>& keys = Loop().postponedKeys;
-  while (!keys.empty() && Loop().pauses == 0 && !Loop().isWorking && !QApplication::activeModalWidget()) {
-    const SPostponedKey key = std::move(keys.front());
-    keys.pop_front();
-    if (key.window) QApplication::sendEvent(key.window, key.event.get());
+void DeliverPostponedInput() {
+  if (Loop().pauses > 0 || Loop().isWorking) return;
+  std::list<std::function<void()>>& input = Loop().postponedInput;
+  // A key has opened this dialog. Those behind it were not meant for the window, and answer nothing unseen.
+  if (Loop().isDelivering && QApplication::activeModalWidget()) input.clear();
+  while (!input.empty() && !QApplication::activeModalWidget()) {
+    const std::function<void()> deliver = std::move(input.front());
+    input.pop_front();
+    const QScopedValueRollback delivering(Loop().isDelivering, true);
+    deliver();
     QAbstractEventDispatcher::instance()->wakeUp();  // for what the key brings about
   }
 }
@@ -77,7 +78,7 @@ void OnIdle() {
       QAbstractEventDispatcher::instance()->wakeUp();
       break;
   }
-  DeliverPostponedKeys();
+  DeliverPostponedInput();
 }
 
 struct CInputFilter : QObject {
@@ -104,7 +105,7 @@ struct CInputFilter : QObject {
   bool hasToLineUp(QEvent::Type type) {
     if (type != QEvent::ShortcutOverride && type != QEvent::KeyPress && type != QEvent::KeyRelease) return false;
     if (std::exchange(isKeyAnnounced_, false) && type == QEvent::KeyPress) return false;
-    return !Loop().postponedKeys.empty() && !QApplication::activeModalWidget();
+    return !Loop().postponedInput.empty() && !QApplication::activeModalWidget();
   }
 
   bool isKeyAnnounced_ = false;
@@ -132,13 +133,22 @@ void SetIdleWork(std::function<EIdle()> work, std::function<void()> catchUp) {
   if (catchUp) Loop().catchUp = [catchUp = std::move(catchUp)] { return catchUp(), EIdle::Done; };
 }
 
-void RunIdleWork() { RunWork(Loop().work); }
+void RunIdleWork() {
+  RunWork(Loop().work);
+  DeliverPostponedInput();
+}
+
+void PostponeInput(std::function<void()> deliver) {
+  EnsureIdleLoop();
+  Loop().postponedInput.push_back(std::move(deliver));
+}
 
 void PostponeKey(QWindow& window, QKeyEvent& key) {
-  EnsureIdleLoop();
   key.accept();  // so it is no shortcut now, and comes as a key press next
   if (key.type() == QEvent::ShortcutOverride) return;
-  Loop().postponedKeys.push_back({&window, std::unique_ptr<QKeyEvent>(key.clone())});
+  PostponeInput([receiver = QPointer(&window), copy = std::shared_ptr<QKeyEvent>(key.clone())] {
+    if (receiver) QApplication::sendEvent(receiver, copy.get());
+  });
 }
 
 CIdlePause::CIdlePause() { ++Loop().pauses; }

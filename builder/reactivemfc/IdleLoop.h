@@ -37,8 +37,9 @@ class CIdlePause {
 /// Whoever answers to something else than input, to timers or to the window manager, asks before touching the state.
 bool IsIdlePaused();
 
-/// Takes a key event that comes while the program is busy. The window gets it when idle work runs again and no dialog
-/// is open; keys that are typed until then line up behind it.
+/// Takes input that comes while the program is busy. It is delivered when idle work runs again and no dialog is open;
+/// keys that are typed until then line up behind it. What waits behind a key that opens a dialog is dropped.
+void PostponeInput(std::function<void()> deliver);
 void PostponeKey(QWindow& window, QKeyEvent& key);
 
 /// Dialogs call it, so that they live without the program's idle work too.

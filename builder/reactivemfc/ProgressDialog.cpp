@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QPointer>
 #include <QProgressBar>
 #include <QThread>
@@ -127,32 +128,58 @@ class CInputBarrier : public QObject {
     // Windows hand input on to their controls. A question of the work is modal itself.
     if (!receiver->isWindowType() || QApplication::activeModalWidget()) return false;
     auto& window = static_cast<QWindow&>(*receiver);
+    const bool isProgress = &window == progress_.windowHandle();
     switch (event->type()) {
       case QEvent::ShortcutOverride:
       case QEvent::KeyPress:
       case QEvent::KeyRelease:
         onKey(window, static_cast<QKeyEvent&>(*event));
         return true;
+      case QEvent::MouseButtonPress:
+        if (isProgress) return false;
+        onClick(window, static_cast<QMouseEvent&>(*event));
+        return true;
+      case QEvent::Close:  // the window may own the progress dialog
+        if (isProgress) return false;
+        [[fallthrough]];
       case QEvent::DragEnter:
       case QEvent::DragMove:
       case QEvent::Drop:
         event->ignore();
         return true;
       default:
-        return event->isInputEvent() && &window != progress_.windowHandle();
+        return event->isInputEvent() && !isProgress;
     }
   }
 
  private:
   void onKey(QWindow& window, QKeyEvent& key) {
+    key.accept();
+    if (key.key() == Qt::Key_Escape) {
+      if (key.type() == QEvent::KeyPress) progress_.reject();
+      return;
+    }
+    // Delete would remove what is selected after the work, such as the models that a build task is just adding.
+    if (key.key() == Qt::Key_Delete || !takesKeys_) return;
     // Some desktops give the progress dialog the focus, though it declines.
     const bool isAstray = &window == progress_.windowHandle() && focusWindow_;
-    if (key.key() != Qt::Key_Escape) return PostponeKey(isAstray ? *focusWindow_ : window, key);
-    key.accept();
-    if (key.type() == QEvent::KeyPress) progress_.reject();
+    PostponeKey(isAstray ? *focusWindow_ : window, key);
+  }
+
+  /// A click is refused, but the keys after it are not meant for the control that has the focus. A text field will get
+  /// them. Elsewhere they would act on another row or platform than the clicked one.
+  void onClick(const QWindow& window, const QMouseEvent& click) {
+    const QWidget* const clicked = QWidget::find(window.winId());
+    const QPointer field = qobject_cast<QLineEdit*>(clicked ? clicked->childAt(click.position().toPoint()) : nullptr);
+    takesKeys_ = field && field->isEnabled();
+    if (!takesKeys_) return;
+    PostponeInput([field] {
+      if (field) field->setFocus(Qt::MouseFocusReason);
+    });
   }
 
   QDialog& progress_;
+  bool takesKeys_ = true;
   const QPointer<QWindow> focusWindow_ = QGuiApplication::focusWindow();
 };
 

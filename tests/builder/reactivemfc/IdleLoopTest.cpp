@@ -8,6 +8,8 @@
 #include <QPushButton>
 #include <QShortcut>
 #include <QTimer>
+#include <QVBoxLayout>
+#include <QWindow>
 #include <stdexcept>
 #include <thread>
 
@@ -54,6 +56,24 @@ QDialog* FindProgress() {
     if (window->isVisible() && window->windowTitle() == "Please wait...") return qobject_cast<QDialog*>(window);
   }
   return nullptr;
+}
+
+/// The operator acts under the progress dialog, and then cancels the work.
+void DuringLongWork(const std::function<void()>& act) {
+  QWindow* const window = QGuiApplication::focusWindow();
+  QTimer user;
+  user.callOnTimeout([&] {
+    if (!FindProgress() || !FindProgress()->findChild<QPushButton*>()->isEnabled()) return;
+    user.stop();
+    act();
+    QTest::keyClick(window, Qt::Key_Escape);
+  });
+  user.start(10);
+  EXPECT_FALSE(CWindowOperator().RunBusy("Add models", [](CProgress& progress) {
+    for (const QDeadlineTimer deadline(30000); !progress.IsCancelled() && !deadline.hasExpired();) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+  }));
 }
 
 }  // namespace
@@ -174,35 +194,90 @@ TEST_F(IdleLoopTest, EscapeCancelsWorkAndEnterDoesNot) {
 }
 
 TEST_F(IdleLoopTest, KeysWaitForTheEndOfLongWorkAndClicksAreRefused) {
-  QLineEdit field;
+  QWidget frame;
+  QLineEdit field(&frame);
   QStringList saved;
   new QShortcut(QKeySequence::Save, &field, [&] { saved << field.text(); });
-  ShowActive(field);
-  QWindow* const window = field.windowHandle();
+  ShowActive(frame);
+  QWindow* const window = frame.windowHandle();
   QTest::keyClick(window, '4');
-  QTimer user;
-  user.callOnTimeout([&] {
-    if (!FindProgress() || !FindProgress()->findChild<QPushButton*>()->isEnabled()) return;
-    user.stop();
+  DuringLongWork([&] {
     QTest::mouseClick(window, Qt::LeftButton, {}, {1, field.height() / 2});  // would put the caret before the "4"
     QTest::keyClick(window, '7');
     QTest::keyClick(window, Qt::Key_S, Qt::ControlModifier);
     QTest::keyClick(FindProgress()->windowHandle(), '1');
-    QTest::keyClick(window, Qt::Key_Escape);
   });
-  user.start(10);
-  EXPECT_FALSE(CWindowOperator().RunBusy("Add models", [](CProgress& progress) {
-    for (const QDeadlineTimer deadline(30000); !progress.IsCancelled() && !deadline.hasExpired();) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    }
-  }));
-  ShowActive(field);             // as a desktop does it that gave the progress window the focus
+  ShowActive(frame);             // as a desktop does it that gave the progress window the focus
   QTest::keyClick(window, '2');  // does not overtake the others
   EXPECT_EQ(field.text(), "4");
   EXPECT_TRUE(saved.isEmpty());
   RunLoop(5000, [&] { return field.text().size() == 4; });
   EXPECT_EQ(field.text(), "4712");
   EXPECT_EQ(saved, QStringList{"47"});
+}
+
+TEST_F(IdleLoopTest, WaitingKeysReachOnlyWhatTheyWereMeantFor) {
+  QWidget frame;
+  QLineEdit name, filter;
+  QPushButton tab;
+  QVBoxLayout layout(&frame);
+  for (QWidget* const control : std::initializer_list<QWidget*>{&name, &filter, &tab}) layout.addWidget(control);
+  ShowActive(frame);
+  name.setText("17");
+  name.setFocus();
+  name.selectAll();
+  QWindow* const window = frame.windowHandle();
+  DuringLongWork([&] {
+    QTest::keyClick(window, Qt::Key_Delete);
+    QTest::mouseClick(window, Qt::LeftButton, {}, tab.geometry().center());
+    QTest::keyClick(window, '8');
+    QTest::mouseClick(window, Qt::LeftButton, {}, filter.geometry().center());
+    QTest::keyClick(window, '4');
+  });
+  ShowActive(frame);
+  RunLoop(5000, [&] { return !filter.text().isEmpty(); });
+  EXPECT_EQ(name.text(), "17");
+  EXPECT_EQ(filter.text(), "4");
+}
+
+TEST_F(IdleLoopTest, KeysWaitBehindAQuestionButNotBehindTheDialogThatTheyOpen) {
+  QLineEdit field;
+  QList<EAnswer> answers;
+  const auto ask = [&] { answers << CWindowOperator().Ask(EIcon::Question, "", "", {EAnswer::Yes, EAnswer::No}); };
+  new QShortcut(QKeySequence::New, &field, ask);
+  ShowActive(field);
+  QWindow* const window = field.windowHandle();
+  DuringLongWork([&] {
+    QTest::keyClick(window, '4');
+    QTest::keyClick(window, Qt::Key_N, Qt::ControlModifier);
+    QTest::keyClick(window, 'y');
+  });
+  QTimer user;  // closes a question that has been seen for a round of the loop
+  user.callOnTimeout([&, isSeen = false]() mutable {
+    if (std::exchange(isSeen, FindModal() != nullptr) && isSeen) FindModal()->done(static_cast<int>(EAnswer::No));
+  });
+  user.start(10);
+  SetIdleWork([] { return EIdle::Done; },
+              [&] {
+                if (!answers.isEmpty()) return;
+                ask();  // about the scan before
+                ShowActive(field);
+              });
+  RunLoop(5000, [&] { return answers.size() == 2; });
+  RunLoop(20, [] { return false; });
+  EXPECT_EQ(answers, QList({EAnswer::No, EAnswer::No}));
+  EXPECT_EQ(field.text(), "4");
+}
+
+TEST_F(IdleLoopTest, TheWindowUnderTheProgressDialogCannotBeClosed) {
+  QDialog owner;
+  ShowActive(owner);
+  DuringLongWork([&] {
+    QCloseEvent byWindowManager;
+    QApplication::sendEvent(owner.windowHandle(), &byWindowManager);
+    EXPECT_FALSE(byWindowManager.isAccepted());
+  });
+  EXPECT_TRUE(owner.isVisible());
 }
 
 // Two scans right after each other: the first key of the second starts the work that the first asked for.
