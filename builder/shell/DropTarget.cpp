@@ -5,7 +5,6 @@
 #include <QDropEvent>
 #include <QFileInfo>
 #include <QMimeData>
-#include <QTimer>
 #include <QUrl>
 #include <QWidget>
 
@@ -46,8 +45,9 @@ bool CDropTarget::eventFilter(QObject* receiver, QEvent* event) {
   const bool isBusy = IsIdlePaused() || QApplication::activeModalWidget();
   const QStringList files = isBusy ? QStringList() : GetDroppedFiles(*drop.mimeData());
   if (type == QEvent::Drop) {
-    // The file manager waits for the end of this event, and opening may ask the operator.
-    QTimer::singleShot(0, this, [files] {
+    // The file manager waits for the end of this event, and opening may ask the operator. A timer could fire in the
+    // middle of a build step.
+    PostponeInput([files] {
       for (const QString& file : files) RunGuarded([&] { OpenDocumentFile(file); });
     });
   }

@@ -232,7 +232,7 @@ TEST_F(MainFrameTest, DroppedDocumentsOpenUnlessTheProgramIsBusy) {
     QDropEvent event({}, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, {});
     QApplication::sendEvent(target, &enter);
     QApplication::sendEvent(target, &event);
-    QApplication::processEvents();
+    RunIdleWork();
     return DocumentTemplate().GetOpenDocuments().size();
   };
   {
