@@ -97,6 +97,16 @@ bool MayStillGrow(const CAvailableModels::SItem& item, const QDateTime& now) {
   return age < c_secondsUntilWritten && age > -c_secondsAhead;
 }
 
+/// Of two directories that list a file, one that knows its id counts: only so the ears of an order stay together.
+void RemoveRepetitionsWithoutId(std::vector<CAvailableModels::SItem>& items) {
+  std::set<QString> withId;
+  for (const CAvailableModels::SItem& item : items) {
+    if (!item.ID.isEmpty()) withId.insert(item.FilePath);
+  }
+  std::erase_if(
+      items, [&](const CAvailableModels::SItem& item) { return item.ID.isEmpty() && withId.contains(item.FilePath); });
+}
+
 bool IsActive(const CBuildTask& task) {
   return task.State == EBuildTaskState::Running || task.State == EBuildTaskState::Idle;
 }
@@ -266,6 +276,7 @@ void CBuildTaskExecutor::rescan(CBuildTask& task) {
     if (isWanted) models.ScanModelDirectory(directory, state_.Preferences, presets);
   }
   std::vector<CAvailableModels::SItem> items = models.Items;
+  RemoveRepetitionsWithoutId(items);
   RemoveWaiting(items, state_.Preferences.EnableLinkModelsByDefault,
                 [&](const CAvailableModels::SItem& item) { return item.IsMoreMarker || MayStillGrow(item, now); });
   task.Items = std::move(items);

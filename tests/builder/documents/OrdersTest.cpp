@@ -284,6 +284,20 @@ TEST_F(Orders, TheDirectoryThatGaveAModelItsIdDecidesOnMoving) {
   EXPECT_EQ(List("Models"), "");
 }
 
+TEST_F(Orders, ATaskTakesAFileOfTwoDirectoriesOnceWithItsIdAndSide) {
+  State().Modify([&](CVNBState& state) {
+    state.Preferences.ModelDirectories[0].FileTitlePattern = "{{*}}";
+    state.Preferences.GetOrAddModelDirectory(Path("Models"), "{{id}}{{side}}", "<Default>").ModelTags =
+        std::set<QString>{"a"};
+  });
+  for (const char* name : {"1L", "1R", "sample-"}) Deliver(name);
+  const CVNBDocument& document = Run();
+  ASSERT_EQ(Models(document), "1L 1R sample-");
+  const CModel& ear = *Platform(document).Models.Find(&CModel::Name, QString("1R"));
+  EXPECT_EQ(ear.ExternalID.Get(), "1");
+  EXPECT_EQ(ear.Side.Get(), EModelSide::Right);
+}
+
 TEST_F(Orders, ATaskAddsNothingOnceThePrintFileIsWritten) {
   /// A tick is due whenever a message box has been open.
   struct SSlowOperator : IOperator {
