@@ -14,6 +14,7 @@
 #include <thread>
 
 #include "builder/reactivemfc/ButtonCtrl.h"
+#include "builder/reactivemfc/Desktop.h"
 #include "builder/reactivemfc/IdleLoop.h"
 #include "builder/reactivemfc/Layouter.h"
 #include "builder/reactivemfc/MessageBoxDialog.h"
@@ -248,6 +249,8 @@ bool CWindowOperator::RunBusy(const QString& title, const std::function<void(CPr
   if (!progress.isFinished) {
     CProgressDialog dialog(GetWindowToAskAbove(), "Please wait...", [&] { progress.isCancelled = true; });
     dialog.setAttribute(Qt::WA_ShowWithoutActivating);
+    // Wayland gives the focus to every window but a tool tip, and keys are lost until it has come back.
+    if (!CanPlaceWindows() && dialog.parent()) dialog.setWindowFlags(Qt::ToolTip);
     dialog.setWindowFlag(Qt::WindowDoesNotAcceptFocus);
     const CInputBarrier barrier(dialog);
     // Behind a sheet the work is none of the operator's. All that he goes on doing there waits, his clicks too.
