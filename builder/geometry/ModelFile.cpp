@@ -2,6 +2,7 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <algorithm>
 #include <cmath>
 
 #include "foundation/base/ApplicationSettings.h"
@@ -23,6 +24,7 @@ bool HasVolume(double volume, float size) { return volume > c_leastThickness * s
 /// A stray triangle is closed by its own back side. It prints nothing, but would decide how the model stands.
 void DropPartsWithoutVolume(Geometry::CTriangulation& mesh) {
   const std::vector<uint32_t> components = Geometry::FindComponents(mesh);
+  if (std::ranges::adjacent_find(components, std::not_equal_to()) == components.end()) return;  // the usual one part
   const std::vector<double> volumes = Geometry::ComputeSignedVolumes(mesh, components);
   const std::vector<KvBoundingBox3D> boxes = Geometry::ComputeComponentBoxes(mesh, components);
   std::vector<bool> isFlat;
