@@ -107,7 +107,7 @@ void LoadModels(const CPlatform& platform, CArrivals& arrivals, CProgress& progr
   std::atomic<int> loaded = 0;
   tbb::parallel_for_each(files, [&](SArrival* arrival) {
     if (progress.IsCancelled()) return;
-    if (!arrival->model->LoadTriangulation(arrival->error)) {
+    if (!LoadAndNoteShape(*arrival->model, arrival->error)) {
       arrival->model.reset();
     } else {
       arrival->error.clear();

@@ -16,6 +16,7 @@
 namespace {
 
 constexpr size_t c_mostKnownFiles = 10000;
+constexpr int c_coarsestFileTime = 2;  // seconds
 
 CStateHash HashShape(const CModel& model) {
   const auto& positions = model.Triangulation->GetPositions();
@@ -23,31 +24,49 @@ CStateHash HashShape(const CModel& model) {
   return HashValue(std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
 }
 
-/// Nothing when the file holds no model.
-std::optional<CStateHash> ReadShape(const QString& path) {
+/// Size and time alone are the same for two mirrored ears that have swapped their names.
+CStateHash GetStamp(const QFileInfo& file) {
+  return ReactiveState::Combine(file.size(), file.lastModified(), file.metadataChangeTime());
+}
+
+/// The shapes that files held when they were last read.
+class CKnownShapes {
+ public:
+  std::optional<CStateHash> Find(const QString& path, CStateHash stamp) const {
+    const std::lock_guard lock(mutex_);
+    const auto known = files_.find(path);
+    if (known == files_.end() || known->second.stamp != stamp) return {};
+    return known->second.shape;
+  }
+  void Note(const QString& path, CStateHash stamp, CStateHash shape) {
+    const std::lock_guard lock(mutex_);
+    if (files_.size() >= c_mostKnownFiles) files_.clear();
+    files_[path] = {stamp, shape};
+  }
+
+ private:
   struct SKnown {
     CStateHash stamp, shape;
   };
-  static std::mutex mutex;
-  static std::map<QString, SKnown> knownFiles;
+  mutable std::mutex mutex_;
+  std::map<QString, SKnown> files_;
+};
 
-  // Size and time alone are the same for two mirrored ears that have swapped their names.
-  const QFileInfo file(path);
-  const CStateHash stamp = ReactiveState::Combine(file.size(), file.lastModified(), file.metadataChangeTime());
-  {
-    const std::lock_guard lock(mutex);
-    const auto known = knownFiles.find(path);
-    if (known != knownFiles.end() && known->second.stamp == stamp) return known->second.shape;
-  }
+CKnownShapes& KnownShapes() {
+  static CKnownShapes shapes;
+  return shapes;
+}
+
+/// Nothing when the file holds no model.
+std::optional<CStateHash> ReadShape(const QString& path) {
+  const CStateHash stamp = GetStamp(QFileInfo(path));
+  if (const auto known = KnownShapes().Find(path, stamp)) return known;
   CModel present;
   present.FilePath = path;
   QString message;
   if (!present.LoadTriangulation(message)) return {};  // not kept: the network may have failed
   const CStateHash shape = HashShape(present);
-
-  const std::lock_guard lock(mutex);
-  if (knownFiles.size() >= c_mostKnownFiles) knownFiles.clear();
-  knownFiles[path] = {stamp, shape};
+  KnownShapes().Note(path, stamp, shape);
   return shape;
 }
 
@@ -70,6 +89,16 @@ bool IsDatedFolderGone(const CModelDirectory& directory, const CModel& model) {
 }
 
 }  // namespace
+
+bool LoadAndNoteShape(CModel& model, QString& message) {
+  const QFileInfo file(model.FilePath);
+  const CStateHash stamp = GetStamp(file);  // first, so that no change is missed
+  // A younger file could be written again without getting another time.
+  const bool isSettled = file.metadataChangeTime().secsTo(QDateTime::currentDateTimeUtc()) >= c_coarsestFileTime;
+  if (!model.LoadTriangulation(message)) return false;
+  if (isSettled) KnownShapes().Note(model.FilePath, stamp, HashShape(model));
+  return true;
+}
 
 bool IsShapeInFile(const CModel& model, const QString& path) { return ReadShape(path) == HashShape(model); }
 

@@ -22,6 +22,8 @@ enum class EModelFileState {
   Moved,       ///< by this platform's export; what lies at its path now is another order
 };
 
+/// `CModel::LoadTriangulation` for a model that is added: while its file stays as it is, no question reads it again.
+bool LoadAndNoteShape(CModel&, QString& message);
 /// Whether the file holds the model's shape. It is read for that, unless it is unchanged since the last question.
 bool IsShapeInFile(const CModel&, const QString& path);
 
