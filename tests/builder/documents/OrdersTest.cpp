@@ -1,4 +1,6 @@
+#include <QThread>
 #include "builder/actions/LayerActions.h"
+
 #include "builder/actions/ModelActions.h"
 #include "builder/actions/PlatformActions.h"
 #include "builder/documents/BuildFactoryActions.h"
@@ -119,6 +121,21 @@ TEST_F(Orders, TheExportNamesFilesThatHaveChangedOrGone) {
   EXPECT_EQ(Models(document), "1R 3L 4L 5L");
   EXPECT_EQ(Export(document), "");
   EXPECT_EQ(List("Models"), "");
+}
+
+TEST_F(Orders, FilesThatAreKnownSinceTheyWereAddedCannotSwapTheirNamesUnseen) {
+  Deliver("1L");
+  Deliver("1R", c_otherShape);
+  Deliver("2L");
+  const QDateTime time = QFileInfo(File("1L")).lastModified();
+  QFile other(File("1R"));
+  ASSERT_TRUE(other.open(QIODevice::ReadWrite) && other.setFileTime(time, QFileDevice::FileModificationTime));
+  QThread::sleep(2);  // younger files are read again anyway
+  CVNBDocument& document = Run();
+  QFile::rename(File("1L"), File("x"));
+  QFile::rename(File("1R"), File("1L"));
+  QFile::rename(File("x"), File("1R"));
+  EXPECT_THAT(Export(document, EAnswer::No), HasSubstr("since it was added:\n• '1L'\n• '1R'\n\n"));
 }
 
 TEST_F(Orders, AnOrderThatAnotherPlatformHasPrintedIsNamed) {
