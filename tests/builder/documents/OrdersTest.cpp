@@ -1,6 +1,6 @@
 #include <QThread>
-#include "builder/actions/LayerActions.h"
 
+#include "builder/actions/LayerActions.h"
 #include "builder/actions/ModelActions.h"
 #include "builder/actions/PlatformActions.h"
 #include "builder/documents/BuildFactoryActions.h"
