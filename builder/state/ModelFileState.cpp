@@ -1,8 +1,10 @@
 #include "builder/state/ModelFileState.h"
 
+#include <sys/stat.h>
 #include <tbb/parallel_for_each.h>
 
 #include <QDateTime>
+#include <QFile>
 #include <QFileInfo>
 #include <algorithm>
 #include <mutex>
@@ -24,9 +26,12 @@ CStateHash HashShape(const CModel& model) {
   return HashValue(std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
 }
 
-/// Size and time alone are the same for two mirrored ears that have swapped their names.
+/// Size and time alone are the same for two mirrored ears that have swapped their names, and not every drive
+/// notes the time of a renaming.
 CStateHash GetStamp(const QFileInfo& file) {
-  return ReactiveState::Combine(file.size(), file.lastModified(), file.metadataChangeTime());
+  struct stat status {};
+  ::stat(QFile::encodeName(file.filePath()).constData(), &status);  // a file that is missing is not read anyway
+  return ReactiveState::Combine(file.size(), file.lastModified(), file.metadataChangeTime(), status.st_ino);
 }
 
 /// The shapes that files held when they were last read.
