@@ -82,10 +82,9 @@ constexpr float Dot(const CbVector4f& a, const CbVector4f& b) { return a.x * b.x
 template <class T>
 concept IsCbVector = std::is_same_v<T, CbVector2f> || std::is_same_v<T, CbVector3f> || std::is_same_v<T, CbVector4f>;
 
-template <IsCbVector T>
-constexpr T operator*(float f, const T& a) {
-  return a * f;
-}
+constexpr CbVector2f operator*(float f, const CbVector2f& a) { return a * f; }
+constexpr CbVector3f operator*(float f, const CbVector3f& a) { return a * f; }
+constexpr CbVector4f operator*(float f, const CbVector4f& a) { return a * f; }
 template <IsCbVector T>
 constexpr T& operator+=(T& a, const T& b) {
   return a = a + b;

@@ -32,6 +32,17 @@ class KvMeshOperatorVertexAttribute : public KvMeshOperator {
   const std::vector<T>* values_ = nullptr;
 };
 
+template <>
+const CbRTTI KvMeshOperatorVertexAttribute<float>::RTTI;
+template <>
+const CbRTTI KvMeshOperatorVertexAttribute<CbVector2f>::RTTI;
+template <>
+const CbRTTI KvMeshOperatorVertexAttribute<CbVector3f>::RTTI;
+template <>
+const CbRTTI KvMeshOperatorVertexAttribute<CbVector4f>::RTTI;
+template <>
+const CbRTTI KvMeshOperatorVertexAttribute<KvColorRGBA>::RTTI;
+
 extern template class KvMeshOperatorVertexAttribute<float>;
 extern template class KvMeshOperatorVertexAttribute<CbVector2f>;
 extern template class KvMeshOperatorVertexAttribute<CbVector3f>;
