@@ -34,13 +34,7 @@ class WebServices : public WidgetTest {
     Settings::SetApplicationSettings(std::make_shared<CApplicationSettings>());
     qputenv("XDG_DATA_HOME", folder_.path().toUtf8());
   }
-  ~WebServices() override {
-    if (oldFolder_.isEmpty()) {
-      qunsetenv("XDG_DATA_HOME");
-    } else {
-      qputenv("XDG_DATA_HOME", oldFolder_);
-    }
-  }
+  ~WebServices() override { qputenv("XDG_DATA_HOME", oldFolder_); }
 
   /// All that the dialogs of the work say. Each is left by this button, or else by "OK".
   static std::string Watch(const std::function<void()>& work, const QString& button = {}) {
