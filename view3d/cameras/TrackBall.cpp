@@ -86,11 +86,6 @@ void KvTrackBall::SetSceneObject(const KvCamera& camera, KvSceneObject* pivot) {
   pivotObject_ = pivot;
 }
 
-void KvTrackBall::SetCurrentCamera(const KvCamera& camera) {
-  camera_ = &camera;
-  rotation_.SetCamera(camera);
-}
-
 void KvTrackBall::SetTrackballAtPickpointMode(bool on) {
   atPickPoint_ = on;
   if (on && isCameraMode()) {
@@ -106,8 +101,8 @@ void KvTrackBall::SetSceneObjectBoundingSphere(const KvBoundingSphere& sphere) {
 }
 
 const KvCamera& KvTrackBall::getCamera() const {
-  if (!camera_) throw CbException("The trackball has no camera.");
-  return *camera_;
+  if (!GetCurrentCamera()) throw CbException("The trackball has no camera.");
+  return *GetCurrentCamera();
 }
 
 KvSceneObject& KvTrackBall::getObject() const {
@@ -130,7 +125,7 @@ KvBoundingSphere KvTrackBall::getObjectSphere() const {
 }
 
 void KvTrackBall::setTrackballCenterToCameraPivot() {
-  if (centerMode_ == CameraLookAt && camera_ && GetProjectionMode() == EMode::Universal) {
+  if (centerMode_ == CameraLookAt && GetCurrentCamera() && GetProjectionMode() == EMode::Universal) {
     rotation_.SetCenter(localToGlobal(cameraPivot_));
   }
 }
@@ -188,8 +183,9 @@ void KvTrackBall::UpdateTrackballSize() {
 }
 
 CbVector2f KvTrackBall::GetScale() const {
-  if (!camera_) return {1, 1};
-  return {std::max(camera_->GetAspect(), 1.0f), std::max(1 / camera_->GetAspect(), 1.0f)};
+  const KvCamera* const camera = GetCurrentCamera();
+  if (!camera) return {1, 1};
+  return {std::max(camera->GetAspect(), 1.0f), std::max(1 / camera->GetAspect(), 1.0f)};
 }
 
 float KvTrackBall::GetTrackBallCenterDistance(QPoint point) const {
@@ -256,6 +252,7 @@ void KvTrackBall::OnEndScalingOffCenter(QPoint) {
 // Dragging
 
 void KvTrackBall::OnMouseMove(QPoint point) {
+  if (dragMode_ != EDragMode::None && !(object_ && GetCurrentCamera())) return;  // destroyed during the drag
   switch (dragMode_) {
     case EDragMode::None:
       return peekAxis(point);
@@ -278,7 +275,9 @@ void KvTrackBall::OnMouseMove(QPoint point) {
 
 void KvTrackBall::peekAxis(QPoint point) {
   peekAxisIndex_ = KvTrackballRotationBasic::c_noAxis;
-  if (!peekAxis_ || !camera_ || rotationConstraints_.empty() || GetTrackBallCenterDistance(point) > GetRadius()) return;
+  if (!peekAxis_ || !GetCurrentCamera() || rotationConstraints_.empty() ||
+      GetTrackBallCenterDistance(point) > GetRadius())
+    return;
   addRotationAxes();
   rotation_.SetFirstPosition(point);
   peekAxisIndex_ = rotation_.GetAxisIndex();

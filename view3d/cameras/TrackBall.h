@@ -19,7 +19,8 @@ class KvPlane;
 ///     trackBall.OnMouseMove(point);          // each changes the object's transformation and sends its message Moved
 ///     trackBall.OnEndRotation(release);
 ///
-/// The projection mode is back at sphere mode after every drag. Camera and object must stay while they are bound.
+/// The projection mode is back at sphere mode after every drag. Camera and object are borrowed; once one of them is
+/// destroyed, a running drag changes nothing any more, and none can begin before another one is set.
 class KvTrackBall {
  public:
   enum class EDragMode : uint32_t { None = 0, Rotation = 1, Translation = 2, Scaling = 3, ScalingOffCenter = 4 };
@@ -82,11 +83,11 @@ class KvTrackBall {
   /// While the camera is dragged, the ball's centre lies over the pivot object, as long as that lives. This changes how
   /// the mouse is read, not the point about which the camera turns: that is the camera object's rotation pivot.
   void SetSceneObject(const KvCamera& camera, KvSceneObject* pivot);
-  KvSceneObject* GetSceneObject() const { return object_; }
+  KvSceneObject* GetSceneObject() const { return object_.Get(); }
   /// False while a camera object is bound.
   bool IsSceneObjectBound() const { return objectBound_; }
-  void SetCurrentCamera(const KvCamera& camera);
-  const KvCamera* GetCurrentCamera() const { return camera_; }
+  void SetCurrentCamera(const KvCamera& camera) { rotation_.SetCamera(camera); }
+  const KvCamera* GetCurrentCamera() const { return rotation_.GetCamera(); }
   /// The same with the ball's centre at the point where a drag of the camera begins.
   void SetTrackballAtPickpointMode(bool on);
   void SetProjectionMode(EMode mode) { rotation_.SetMode(mode); }
@@ -121,7 +122,7 @@ class KvTrackBall {
   void UseScalingConstraints(bool use) { useScalingConstraints_ = use; }
   bool IsScalingConstraintsUsed() const { return useScalingConstraints_; }
 
-  /// All points are window pixels. Beginning a drag without a camera throws CbException.
+  /// All points are window pixels. Beginning a drag without an object or a camera throws CbException.
   void OnBeginRotation(QPoint point);
   void OnBeginTranslation(QPoint point);
   void OnBeginScaling(QPoint point);
@@ -184,9 +185,7 @@ class KvTrackBall {
   CbVector3f constrain(const CbVector3f& worldMove, const CbMatrix4Rf& constraint, const CbVector3f& lineOfSight,
                        float pixelsAlongSight) const;
 
-  KvSceneObject* object_ = nullptr;
-  const KvCamera* camera_ = nullptr;
-  KvObservablePointerWeak<KvSceneObject> pivotObject_;
+  KvObservablePointerWeak<KvSceneObject> object_, pivotObject_;
   uint32_t centerMode_ = CameraLookAt;
   bool atPickPoint_ = false;
   EDragMode dragMode_ = EDragMode::None;

@@ -217,6 +217,8 @@ void KvTrackballRotationScaled::SetPosition(const CbVector2f& position) {
 
 // Ball in a window
 
+void KvTrackballRotationWithCamera::SetCamera(const KvCamera& camera) { camera_ = &camera; }
+
 const KvCamera& KvTrackballRotationWithCamera::getCamera() const {
   if (!camera_) throw CbException("The trackball has no camera.");
   return *camera_;

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "foundation/base/Observable.h"
 #include "foundation/math/Quaternion.h"
 #include "foundation/math/Vector.h"
 
@@ -105,9 +106,9 @@ class KvTrackballRotationWithCamera : public KvTrackballRotationScaled {
  public:
   using KvTrackballRotationScaled::KvTrackballRotationScaled;
 
-  /// The camera must outlive its use here.
-  void SetCamera(const KvCamera& camera) { camera_ = &camera; }
-  const KvCamera* GetCamera() const { return camera_; }
+  /// The camera is borrowed and forgotten when it is destroyed.
+  void SetCamera(const KvCamera& camera);
+  const KvCamera* GetCamera() const { return camera_.Get(); }
 
   using KvTrackballRotationScaled::SetCenter;
   void SetCenter(const QPoint& pixel);
@@ -133,7 +134,7 @@ class KvTrackballRotationWithCamera : public KvTrackballRotationScaled {
   CbMatrix4Rf getGlobalToTrackballRotation() const;
 
  private:
-  const KvCamera* camera_ = nullptr;
+  KvObservablePointerWeak<const KvCamera> camera_;
 };
 
 /// The ball sits on a scene object and looks through the camera of the object's scene. Whatever needs the object throws
@@ -144,8 +145,9 @@ class KvTrackballRotationWithSceneObject : public KvTrackballRotationWithCamera 
 
   using KvTrackballRotationWithCamera::KvTrackballRotationWithCamera;
 
+  /// The object is borrowed and forgotten when it is destroyed.
   void SetSceneObject(KvSceneObject& object);
-  KvSceneObject* GetSceneObject() const { return object_; }
+  KvSceneObject* GetSceneObject() const { return object_.Get(); }
   void ScaleTrackballWithSceneObject(bool scale) { scaleWithObject_ = scale; }
   void AddConstraintAxis(const CbVector3f& axis, EConstraintAxisReference reference);
   void SetFirstPosition(const QPoint& pixel);
@@ -155,6 +157,6 @@ class KvTrackballRotationWithSceneObject : public KvTrackballRotationWithCamera 
   KvSceneObject& getSceneObject() const;
   void setCamera();
 
-  KvSceneObject* object_ = nullptr;
+  KvObservablePointerWeak<KvSceneObject> object_;
   bool scaleWithObject_ = false;
 };

@@ -162,6 +162,27 @@ TEST_P(TrackBall, BallOfTheCameraStandsOnItsPivotObject) {
   EXPECT_LT(trackBall_.GetCenter().Length(), 1e-3f) << "back at the look-at point";
 }
 
+// A scene may delete what the ball is bound to in the middle of a drag, as it does when it reads a stored one.
+TEST_P(TrackBall, ObjectOrCameraIsDeleted) {
+  for (const auto begin :
+       {&KvTrackBall::OnBeginRotation, &KvTrackBall::OnBeginTranslation, &KvTrackBall::OnBeginScaling}) {
+    for (const bool isCamera : {false, true}) {
+      auto camera = std::make_unique<KvCameraObject>(GetParam(), KvCamera::EViewMode::RightAbove);
+      auto object = std::make_unique<CBall>();
+      trackBall_.SetCurrentCamera(camera->GetCamera());
+      object->BeginDragging(trackBall_);
+      (trackBall_.*begin)(c_path[0]);
+      if (isCamera) {
+        camera.reset();
+      } else {
+        object.reset();
+      }
+      EXPECT_NO_THROW(trackBall_.OnMouseMove(c_path[2]));
+      EXPECT_THROW((trackBall_.*begin)(c_path[0]), CbException);
+    }
+  }
+}
+
 TEST_P(TrackBall, DragWithoutMovesKeepsTheCamera) {
   const KvCamera before = camera();
   cameraObject_.SetRotationPivot({7, 8, 9});

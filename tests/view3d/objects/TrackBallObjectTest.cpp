@@ -4,6 +4,7 @@
 
 #include "foundation/graphics/Device.h"
 #include "tests/support/Picture.h"
+#include "tests/support/Stored.h"
 #include "view3d/cameras/CameraObject.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
@@ -68,6 +69,17 @@ TEST_F(TrackBallObject, DrawnAsItsModeSays) {
   overlay_.SetRenderMode(trackBall_, ERenderMode::Hidden);
   EXPECT_FALSE(isAnythingDrawn());
   overlay_.RemoveTrackBall(withoutCamera);
+  overlay_.RemoveTrackBall(trackBall_);
+}
+
+// Reading a stored scene replaces its cameras.
+TEST_F(TrackBallObject, HiddenOnceItsCameraIsGone) {
+  auto& stored = graph_.AppendViewItem(std::make_unique<KvCameraObject>());
+  trackBall_.SetCurrentCamera(stored.GetCamera());
+  overlay_.AddTrackBall(trackBall_, ERenderMode::Always);
+  EXPECT_TRUE(isAnythingDrawn());
+  Load(graph_, Store(graph_));
+  EXPECT_FALSE(isAnythingDrawn());
   overlay_.RemoveTrackBall(trackBall_);
 }
 
