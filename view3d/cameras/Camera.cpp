@@ -185,6 +185,11 @@ CbVector3f KvCamera::GetViewDir() const { return (lookAt_ - eye_).GetNormalized(
 
 // Projection
 
+void KvCamera::projectionChanged() {
+  projectionValid_ = false;
+  if (IsValidFocusRegion()) viewValid_ = false;  // how far its eye stands back and aside follows from the projection
+}
+
 void KvCamera::SetFOV(float angle) {
   fov_ = angle;
   projectionChanged();
@@ -219,7 +224,6 @@ void KvCamera::resizeSide(float& side, float other, float pixels) {
   if (before != after) scaling_ *= before / after;
   side = pixels;
   projectionChanged();
-  if (IsValidFocusRegion()) viewValid_ = false;
 }
 
 void KvCamera::SetWidth(float pixels) { resizeSide(width_, height_, pixels); }

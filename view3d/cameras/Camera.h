@@ -144,7 +144,7 @@ class KvCamera : public KvObservable {
 
  private:
   void viewChanged();
-  void projectionChanged() { projectionValid_ = false; }
+  void projectionChanged();
   void resizeSide(float& side, float other, float pixels);
   void turnTowards(const KvBoundingSphere& sphere, const CbVector3f& direction);
   void frame(const KvBoundingSphere& sphere, float border, float distanceFactor);

@@ -5,6 +5,7 @@
 #include <QBuffer>
 #include <QPoint>
 #include <cmath>
+#include <functional>
 #include <vector>
 
 #include "foundation/base/StreamBinary.h"
@@ -163,6 +164,29 @@ TEST_P(BothProjections, FocusRegionShowsAllOfTheWindow) {
   const float tolerance = GetParam() == EProjection::Orthographic ? 0.1f : 8;  // farther away, the perspective changes
   EXPECT_NEAR(half.x - 200, (whole.x - 400) / 2, tolerance);
   EXPECT_NEAR(half.y - 300, (whole.y - 300) / 2, tolerance);
+}
+
+// The eye stands where size and projection make the look-at point appear in the middle of the region.
+TEST_P(BothProjections, EveryChangeKeepsTheFocusRegion) {
+  const struct {
+    const char* name;
+    std::function<void(KvCamera&)> change;
+  } cases[] = {
+      {"width", [](KvCamera& camera) { camera.SetWidth(1000); }},
+      {"field of view", [](KvCamera& camera) { camera.SetFOV(2 * camera.GetFOV()); }},
+      {"scaling", [](KvCamera& camera) { camera.SetScaling(2 * camera.GetScaling()); }},
+      {"all parameters", [](KvCamera& camera) { camera.SetProjParams(2 * camera.GetFOV(), 1, 1000); }},
+      {"perspective", [](KvCamera& camera) { camera.SetMode(EProjection::Perspective, EView::Keep); }},
+      {"orthographic", [](KvCamera& camera) { camera.SetMode(EProjection::Orthographic, EView::Keep); }},
+  };
+  for (const auto& [name, change] : cases) {
+    KvCamera camera = MakeCamera(GetParam());
+    camera.SetScaling(0.1f);
+    camera.SetFocusRegion({.left = 0, .right = 400, .top = 0, .bottom = 600});
+    EXPECT_NEAR(Project(camera, camera.GetLookAt()).x, 200, 0.01);
+    change(camera);
+    EXPECT_NEAR(Project(camera, camera.GetLookAt()).x, 200, 0.01) << name;
+  }
 }
 
 TEST(Camera, AssignmentTellsWhatChanged) {
