@@ -5,6 +5,7 @@
 #include <QImage>
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstring>
 
 #include "foundation/graphics/DeviceImplementation.h"
@@ -134,6 +135,11 @@ GLenum GetInternalFormat(EDepthFormat format) {
   return format == EDepthFormat::Depth32FStencil8 ? GL_DEPTH32F_STENCIL8 : GL_DEPTH24_STENCIL8;
 }
 
+uint64_t MakeDeviceId() {
+  static std::atomic<uint64_t> last = 0;
+  return ++last;
+}
+
 constexpr uint32_t c_counterSize = sizeof(uint32_t);  // at the start of a structured buffer
 constexpr uint32_t c_largestBlock = 16 << 10;         // of constants, that every driver takes
 
@@ -148,7 +154,7 @@ CbVector4f CViewport::PixelToClip(const CbVector2f& pixel, float depth) const {
   return {2 * pixel.x / width - 1, 1 - 2 * pixel.y / height, depth, 1};
 }
 
-CDevice::SImplementation::SImplementation() {
+CDevice::SImplementation::SImplementation() : id(MakeDeviceId()) {
   context.Use();
   if (epoxy_gl_version() < 45) context.Fail(CException::Other, "This computer offers no OpenGL 4.5.");
 #ifndef NDEBUG
@@ -244,6 +250,8 @@ CDevice::CDevice(uint32_t width, uint32_t height) : impl_(std::make_unique<SImpl
 }
 
 CDevice::~CDevice() = default;
+
+uint64_t CDevice::GetId() const { return impl_->id; }
 
 void CDevice::Resize(uint32_t width, uint32_t height) {
   width = std::max(width, 1u);

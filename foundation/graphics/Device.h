@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <memory>
 #include <span>
 #include <vector>
@@ -59,6 +60,9 @@ class CDevice {
   CDevice(const CDevice&) = delete;
   CDevice& operator=(const CDevice&) = delete;
 
+  /// Never 0, and never again that of another device. Another one may stand at the address of one that has gone.
+  uint64_t GetId() const;
+
   /// Makes the picture anew in that size, binds it as target and sets the viewport to all of it.
   void Resize(uint32_t width, uint32_t height);
   /// The finished picture, opaque.
@@ -83,7 +87,7 @@ class CDevice {
   uint32_t GetStructuredBufferLimit(uint32_t stride);
   std::shared_ptr<CEffect> CreateEffect();
   bool IsFormatSupported(EFormat format) const;
-  /// Whether this device made the buffer. Another one may stand at the address of one that has gone.
+  /// Whether this device made the buffer.
   bool IsOwner(const CBuffer& buffer) const;
 
   /// Memory to write the buffer's content into. It is never to be read, and gone with Unmap.

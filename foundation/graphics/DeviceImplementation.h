@@ -33,6 +33,7 @@ struct CDevice::SImplementation {
   /// Linear or point filter, clamped or repeated.
   uint32_t GetSampler(const std::string& filter, const std::string& wrap);
 
+  const uint64_t id;
   CContext context;
   std::shared_ptr<CTrash> trash = std::make_shared<CTrash>();
   std::string error;  // reported by a debug context

@@ -53,7 +53,7 @@ void KvEffectPhongDistance::DrawShader(Graphics::CDevice& device, KvSceneObject*
   if (!object) return;
   for (const auto& texture : depthTextures_) {
     if (!texture) continue;
-    if (texture->GetForceInit()) texture->Init(device);
+    texture->EnsureInit(device);
     if (texture->IsDirty()) texture->Draw(device, false);
   }
   if (colorMap_) colorMap_->GetInitialized(device);

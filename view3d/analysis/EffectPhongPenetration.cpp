@@ -141,9 +141,7 @@ void KvEffectPhongPenetration::DrawShader(Graphics::CDevice& device, KvSceneObje
     drawNormal(device, object, attribute, property);
     return;
   }
-  for (const SVolume& volume : penetrating_) {
-    if (volume.object->GetForceInit()) volume.object->Init(device);
-  }
+  for (const SVolume& volume : penetrating_) volume.object->EnsureInit(device);
 
   const auto draw = [&](bool marked) {
     if (marked) {

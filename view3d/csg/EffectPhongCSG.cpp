@@ -262,9 +262,9 @@ void KvEffectPhongCSG::DrawShader(Graphics::CDevice& device, KvSceneObject* /*ob
   if (!prepare(device)) return;
   addAuxiliaryClipPatches();
   for (const SCSGMember& member : members_) {
-    if (!member.object->GetForceInit()) continue;
-    member.object->Init(device);
-    checkWhetherOpen(member);
+    const bool hasChanged = member.object->GetForceInit();
+    member.object->EnsureInit(device);
+    if (hasChanged) checkWhetherOpen(member);
   }
   bool isInvisible = true, isOpaque = true;
   CheckVisibilityAndOpacityOfCSGProduct(isInvisible, isOpaque, false);

@@ -237,7 +237,7 @@ bool KvRenderSceneObjectToTexture::drawObjects(CDevice& device, bool transparent
   for (KvSceneObject* const object : objects_) {
     KvSceneGraph* const graph = object->GetSceneGraph();
     if (!graph || !object->IsVisible() || !isSceneObjectEnabled(*object)) continue;
-    if (!transparentPass && object->GetForceInit()) object->Init(device);
+    if (!transparentPass) object->EnsureInit(device);
     if (object->GetForceInit()) isComplete = false;
 
     graph->PushWorldMatrix(object->GetFather() ? object->GetFather()->GetWorldXform() : CbMatrix4Rf{});
@@ -256,7 +256,7 @@ void KvRenderSceneObjectToTexture::drawControls(CDevice& device, CChanges& chang
   if (!controls_) return;
   for (KvSceneControl* const control : *controls_) {
     if (ignoreVisibility_) changes.SetVisible(*control, true);
-    if (control->GetForceInit()) control->Init(device);
+    control->EnsureInit(device);
     if (control->IsVisible()) control->DrawAll(device, false);
   }
 }

@@ -181,7 +181,9 @@ void KvShadowMapObjectBase::renderGroupObject(CDevice& device, KvOffscreenPass& 
 }
 
 void KvShadowMapObjectBase::renderSceneObject(CDevice& device, KvOffscreenPass& pass, KvSceneObject& object) {
-  if (!object.GetSceneGraph() || object.GetForceInit() || !CastsShadow(object)) return;
+  if (!object.GetSceneGraph()) return;
+  object.EnsureInit(device);
+  if (object.GetForceInit() || !CastsShadow(object)) return;
   object.GetRenderStates().Enable(device);
   pass.DrawShape(object, object.GetWorldXform(), getGenerationEffect());
 }

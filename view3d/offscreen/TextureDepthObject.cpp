@@ -105,7 +105,7 @@ int32_t KvTextureDepthObject::Draw(CDevice& device, bool /*transparentPass*/) {
   pass.Begin(target_.get(), *depths, {1, 1, 1, 1});
   bool isComplete = true;
   for (const auto& [object, placement] : objects_) {
-    if (object->GetForceInit()) object->Init(device);
+    object->EnsureInit(device);
     if (object->GetForceInit()) {
       isComplete = false;
       continue;

@@ -1,12 +1,13 @@
 #include "view3d/render/ConstantBufferManager.h"
 
 #include "foundation/graphics/Device.h"
+#include "foundation/graphics/Resources.h"
 #include "view3d/render/Shader.h"
 
 std::shared_ptr<Graphics::CBuffer> KvConstantBufferManager::GetBuffer(Graphics::CDevice& device, std::type_index record,
                                                                       uint32_t size) {
   std::shared_ptr<Graphics::CBuffer>& buffer = buffers_[record];
-  if (!buffer) buffer = device.CreateConstantBuffer(size);
+  if (!buffer || !device.IsOwner(*buffer)) buffer = device.CreateConstantBuffer(size);
   return buffer;
 }
 

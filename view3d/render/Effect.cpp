@@ -78,7 +78,7 @@ int32_t KvEffect::Release() {
 
 bool KvEffect::GetForceInit() const { return KvShader::GetForceInit() || !effect_ || !effect_->IsValid(); }
 
-bool KvEffect::prepare(Graphics::CDevice& device) { return GetSceneGraph() && (!GetForceInit() || Init(device) == 0); }
+bool KvEffect::prepare(Graphics::CDevice& device) { return GetSceneGraph() && EnsureInit(device) == 0; }
 
 void KvEffect::SetTechnique(std::string_view name) {
   if (effect_) effect_->SetTechnique(name);

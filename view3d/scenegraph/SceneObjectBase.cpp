@@ -1,6 +1,7 @@
 #include "view3d/scenegraph/SceneObjectBase.h"
 
 #include "foundation/base/StreamBinary.h"
+#include "foundation/graphics/Device.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
 const CbRTTI KvSceneObjectBase::RTTI{"KvSceneObjectBase"};
@@ -25,13 +26,20 @@ void KvSceneObjectBase::addOwnedPart(KvSceneObjectBase& part) {
   part.SetSceneGraph(sceneGraph_);
 }
 
-int32_t KvSceneObjectBase::Init(Graphics::CDevice&) {
+int32_t KvSceneObjectBase::Init(Graphics::CDevice& device) {
   forceInit_ = false;
+  deviceId_ = device.GetId();
   return 0;
+}
+
+int32_t KvSceneObjectBase::EnsureInit(Graphics::CDevice& device) {
+  if (!GetForceInit() && deviceId_ != device.GetId()) Release();
+  return GetForceInit() ? Init(device) : 0;
 }
 
 int32_t KvSceneObjectBase::DrawAll(Graphics::CDevice& device, bool transparentPass) {
   int32_t status = 0;
+  if (!GetForceInit()) EnsureInit(device);  // another scene may have borrowed it
   try {
     if (BeginDraw(device) >= 0) status = Draw(device, transparentPass);
   } catch (...) {

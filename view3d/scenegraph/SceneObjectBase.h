@@ -43,6 +43,9 @@ class KvSceneObjectBase : public CbIClassName, public KvObservable, public KvObs
   virtual void SetSceneGraph(KvSceneGraph* graph);
 
   virtual int32_t Init(Graphics::CDevice& device);
+  /// Calls Init if that is due, also when another device was the last to draw the object. For whoever draws objects
+  /// that may stand in another scene, or in none. 0 when nothing is due, else the result of Init.
+  int32_t EnsureInit(Graphics::CDevice& device);
   virtual int32_t BeginDraw(Graphics::CDevice&) { return 0; }
   virtual int32_t Draw(Graphics::CDevice&, bool /*transparentPass*/) { return 0; }
   virtual int32_t EndDraw(Graphics::CDevice&) { return 0; }
@@ -85,5 +88,6 @@ class KvSceneObjectBase : public CbIClassName, public KvObservable, public KvObs
   EPickability pickability_ = EPickability::All;
   KvSceneGraph* sceneGraph_ = nullptr;
   bool forceInit_ = true;
+  uint64_t deviceId_ = 0;  // of the device that Init was last called with
   std::vector<KvObservablePointerWeak<KvSceneObjectBase>> ownedParts_;
 };

@@ -28,7 +28,7 @@ KvTexture2DObject::KvTexture2DObject(const QImage& picture)
 }
 
 const std::shared_ptr<CTexture2D>& KvTexture2DObject::GetInitialized(CDevice& device) {
-  if (GetForceInit()) Init(device);
+  EnsureInit(device);
   return texture_;
 }
 

@@ -14,7 +14,7 @@ KvTexture3DObject::KvTexture3DObject(uint32_t width, uint32_t height, uint32_t d
     : KvTextureObject(format), width_(width), height_(height), depth_(depth) {}
 
 const std::shared_ptr<CTexture3D>& KvTexture3DObject::GetInitialized(CDevice& device) {
-  if (GetForceInit()) Init(device);
+  EnsureInit(device);
   return texture_;
 }
 

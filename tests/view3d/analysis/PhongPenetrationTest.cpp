@@ -226,6 +226,19 @@ TEST_F(PhongPenetrationTest, ForgetsVolumesThatAreGone) {
   EXPECT_EQ(GetLook(scene.Draw(), 40), Own);
 }
 
+TEST_F(PhongPenetrationTest, CountsAVolumeOfAnotherScene) {
+  volume.SetTranslation({-3, 0, 0});
+  const QImage expected = scene.Draw();
+  CTestScene other;
+  other.Add(TestMeshes::MakeBall(3), KvColorRGBA::c_BLUE);
+  volume.MoveTo(other.GetSceneGraph().GetSceneObjects());
+  volume.SetVisible(true);
+  other.LookFrom({0, 0, 20});
+  const QImage picture = other.Draw();
+  EXPECT_EQ(scene.Draw(), expected);
+  EXPECT_EQ(other.Draw(), picture);
+}
+
 TEST_F(PhongPenetrationTest, DrawsTransparentObjectsToo) {
   ball.GetMaterial(KvSceneObject::eOS_Normal).GetProperty(0)->SetOpacity(0.5f);
   EXPECT_EQ(GetLook(scene.Draw(), 40), Marked);

@@ -241,6 +241,9 @@ TEST(CSGProduct, FollowsItsMembersInTheFirstPicture) {
   EXPECT_TRUE(solids.Matches()) << "resized";
   solids.GetSceneGraph().Release();
   EXPECT_TRUE(solids.Matches()) << "released";
+  const CTestScene other;
+  solids.bodies[0].object->Init(*other.GetDevice());
+  EXPECT_TRUE(solids.Matches()) << "drawn by another scene";
 }
 
 TEST(CSGProduct, TakesAMemberBackThatIsShownAgain) {

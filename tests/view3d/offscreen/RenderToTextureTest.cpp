@@ -164,6 +164,19 @@ TEST_F(RenderToTextureTest, OverridesVisibilityAndTransparency) {
   EXPECT_EQ(shared->GetOpacity(), 0.5f);
 }
 
+TEST_F(RenderToTextureTest, ShowsAnObjectOfAnotherScene) {
+  const QImage expected = DrawTexture();
+  CTestScene other;
+  other.Add(MakeLetterF(), KvColorRGBA::c_BLUE);
+  scene.object.MoveTo(other.GetSceneGraph().GetSceneObjects());
+  scene.object.SetTransformation(KvTransformation(scene.world));
+  other.LookFrom({0, 0, 20});
+  const QImage picture = other.Draw();
+  EXPECT_TRUE(RayCheck::Matches(DrawTexture(), Foretell(scene.world, {c_red})));
+  EXPECT_EQ(texture.GetTexels(), expected);
+  EXPECT_EQ(other.Draw(), picture);
+}
+
 TEST_F(RenderToTextureTest, StaysDueWhileAWorkerHoldsTheData) {
   const auto manager = std::make_shared<KvDataManager>();
   auto& model = scene.father.AppendItem(std::make_unique<KvTriangulationObject>(

@@ -156,6 +156,14 @@ TEST_F(ShadowTest, AreCastByAllVisibleAttributes) {
   EXPECT_EQ(GetDarkestGrey(), 255);
 }
 
+TEST_F(ShadowTest, StayWhenAnotherSceneBorrowsTheObject) {
+  shadows.SetEnabled(true);
+  const QImage with = scene.Draw();
+  const CTestScene other;
+  scene.object.Init(*other.GetDevice());
+  EXPECT_EQ(scene.Draw(), with);
+}
+
 TEST_F(ShadowTest, StayWhenViewItemsComeLater) {
   shadows.SetEnabled(true);
   const QImage with = scene.Draw();

@@ -107,6 +107,24 @@ TEST_F(TextureDepthTest, LeavesOutBackFacesInvisibleAttributesAndWhatHasGone) {
   EXPECT_FALSE(ShowsSomething());
 }
 
+// Its buffers belong to the device that drew the object last.
+TEST_F(TextureDepthTest, HoldsAnObjectOfAnotherSceneAndOfNone) {
+  CTestScene other;
+  other.Add(TestMeshes::MakeBall(3), KvColorRGBA::c_BLUE);
+  other.LookFrom({0, 0, 20});
+  sheet.MoveTo(other.GetSceneGraph().GetSceneObjects());
+  const QImage picture = other.Draw();
+  ExpectSheetAt({});
+  EXPECT_EQ(other.Draw(), picture);
+
+  const std::unique_ptr<KvSceneObject> free = other.GetSceneGraph().RemoveItem(sheet);
+  ExpectSheetAt({});
+  scene.Destroy();
+  scene.Create(80, 80);
+  scene.Add(TestMeshes::MakeBall(3), KvColorRGBA::c_BLUE);
+  ExpectSheetAt({});
+}
+
 TEST(EffectTextureDepth, IsStoredWithoutItsCullMode) {
   KvEffectTextureDepth effect;
   effect.SetCullMode(Graphics::ECullMode::Front);
