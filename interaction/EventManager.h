@@ -20,7 +20,7 @@ struct SClick {
   int modifiers = 0;
 
   bool operator==(const SClick&) const = default;
-  constexpr SClick operator+(int modifier) const { return {button, modifiers | modifier}; }
+  constexpr SClick operator+(EModifier modifier) const { return {button, modifiers | modifier}; }
 };
 inline constexpr SClick ClickLeft{Qt::LeftButton}, ClickMiddle{Qt::MiddleButton}, ClickRight{Qt::RightButton};
 

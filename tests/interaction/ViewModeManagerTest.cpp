@@ -11,6 +11,12 @@ using namespace EventManager;
 
 namespace {
 
+template <class T>
+concept CModifier = requires(T modifier) {
+  ClickLeft + modifier;
+};
+static_assert(CModifier<EModifier> && !CModifier<Qt::KeyboardModifier>, "Qt's have other numbers and never match.");
+
 /// Writes down what it is told, and answers as it is set up.
 class CRecorder : public KvViewMode {
  public:
