@@ -1,6 +1,5 @@
 #include "view3d/markers/BoxObject.h"
 
-#include <QScopedValueRollback>
 #include <algorithm>
 
 #include "foundation/math/Pi.h"
@@ -43,6 +42,16 @@ void KvBoxObject::SetMinBoundingBox(const KvBoundingBox3D& box) {
   InvalidateBounds();
 }
 
+bool KvBoxObject::determines(const KvSceneObject& object, std::set<const KvBoxObject*>& asked) const {
+  if (&object == this) return true;
+  const auto isDetermined = [&](const auto& part) { return part && determines(*part, asked); };
+  const auto* const box = dynamic_cast<const KvBoxObject*>(&object);
+  if (box && !asked.insert(box).second) return false;
+  const auto* const group = dynamic_cast<const KvGroupObject*>(&object);
+  return (box && std::ranges::any_of(box->measured_, isDetermined)) ||
+         (group && std::ranges::any_of(group->GetObjectList(), isDetermined));
+}
+
 KvBoundingBox3D KvBoxObject::measure(KvSceneObject& object, bool withoutBoxes) const {
   const bool onlyVisible = mode_ == EBoundsMode::VisibleObjects;
   const bool isLeftOut = withoutBoxes && object.IsKindOf(KvBoxObject::RTTI);
@@ -58,14 +67,12 @@ KvBoundingBox3D KvBoxObject::measure(KvSceneObject& object, bool withoutBoxes) c
 }
 
 void KvBoxObject::ComputeBoundingBox() {
-  if (isMeasuring_) return;  // one of the objects is a box that measures this one
-  const QScopedValueRollback measuring(isMeasuring_, true);
   KvBoundingBox3D box;
   for (const auto& object : measured_) {
-    if (!object || object.Get() == this) continue;
+    if (!object) continue;
     // Boxes that measured their own or each other's markers would grow with every picture.
-    const auto* const group = dynamic_cast<const KvGroupObject*>(object.Get());
-    box.Extend(measure(*object, group && IsChildOf(*group)));
+    std::set<const KvBoxObject*> asked;
+    box.Extend(measure(*object, determines(*object, asked)));
   }
   hasObjects_ = box.IsValid();
   if (minimumBox_.IsValid()) {

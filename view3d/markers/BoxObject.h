@@ -2,6 +2,7 @@
 
 #include <array>
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "foundation/base/Color.h"
@@ -23,7 +24,8 @@ class KvBoxObject : public KvMarkerGroup {
   const CbRTTI& GetRTTI() const override { return RTTI; }
 
   /// The objects are borrowed; destroyed ones do not count any more. One that was added twice must be removed twice.
-  /// A group that holds this box counts without the boxes in it.
+  /// Boxes that measure this one in turn do not count. A group that holds this box, or one of those, counts without the
+  /// boxes in it.
   void AddObject(KvSceneObject& object);
   void RemoveObject(KvSceneObject& object);
 
@@ -53,6 +55,8 @@ class KvBoxObject : public KvMarkerGroup {
   CbMatrix4Rf getSideFrame(ESide side, const KvBoundingBox3D& box) const;
 
  private:
+  /// Whether the object's size follows from that of this box. `asked` are the boxes that were looked at.
+  bool determines(const KvSceneObject& object, std::set<const KvBoxObject*>& asked) const;
   /// In the space of the object's father.
   KvBoundingBox3D measure(KvSceneObject& object, bool withoutBoxes) const;
 
@@ -60,6 +64,6 @@ class KvBoxObject : public KvMarkerGroup {
   float inflateFactor_ = 1.1f, tilt_ = 0;
   std::vector<KvObservablePointerWeak<KvSceneObject>> measured_;
   KvBoundingBox3D minimumBox_{{0, 0, 0}, {400, 400, 200}};
-  bool hasObjects_ = false, isVisibleWithoutObjects_ = true, isMeasuring_ = false;
+  bool hasObjects_ = false, isVisibleWithoutObjects_ = true;
   std::array<std::shared_ptr<KvPropertyPhong>, c_sides.size()> properties_;
 };

@@ -65,6 +65,24 @@ TEST(Box, LeavesTheBoxesOutOfAGroupThatHoldsIt) {
   }
 }
 
+TEST(Box, LeavesOutBoxesWhoseSizeFollowsFromItsOwn) {
+  for (const auto mode : {KvBoxObject::EBoundsMode::VisibleObjects, KvBoxObject::EBoundsMode::AllObjects}) {
+    CTestScene scene;
+    KvSceneGraph& graph = scene.GetSceneGraph();
+    KvSceneObject& cube = scene.Add(TestMeshes::MakeBox({0, 0, 0}, {10, 20, 30}), KvColorRGBA::c_RED);
+    KvBoxObject* const boxes[] = {&graph.AppendItem(std::make_unique<KvBoxObjectText>(mode)),
+                                  &graph.AppendItem(std::make_unique<KvBoxObjectArrow>()),
+                                  &graph.AppendItem(std::make_unique<KvBoxObjectText>(mode))};
+    for (size_t i = 0; i < std::size(boxes); ++i) {
+      boxes[i]->SetMinBoundingBox({});
+      boxes[i]->AddObject(cube);
+      boxes[i]->AddObject(*boxes[(i + 1) % std::size(boxes)]);
+    }
+    for (int frame = 0; frame < 3; ++frame) scene.Draw();
+    for (KvBoxObject* const box : boxes) EXPECT_SAME_POINT(box->GetBoundingBox().GetSize(), (CbVector3f{11, 22, 33}));
+  }
+}
+
 TEST(Box, TextsReadUnmirroredFromOutside) {
   const struct {
     ESide side;
