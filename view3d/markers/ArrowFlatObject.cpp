@@ -69,13 +69,13 @@ void KvArrowFlatObject::SetLineWidth(float width) {
 }
 
 int32_t KvArrowFlatObject::BeginDraw(Graphics::CDevice& device) {
-  if (line_ && !std::ranges::equal(polyline_->GetVertices(), shownPoints_, {}, &KvPolylineVertex::position)) {
+  if (isMember(line_) && !std::ranges::equal(polyline_->GetVertices(), shownPoints_, {}, &KvPolylineVertex::position)) {
     shownPoints_.clear();
     for (const KvPolylineVertex& vertex : polyline_->GetVertices()) shownPoints_.push_back(vertex.position);
     line_->InvalidateBounds();
     line_->Init(device);
   }
-  if (head_ && hasSegment()) {
+  if (isMember(head_) && hasSegment()) {
     const auto tail = polyline_->GetVertices().rbegin();
     const CbVector3f direction = (tail->position - std::next(tail)->position).GetNormalized();
     head_->SetRotation(CbMatrix4Rf::CreateRotationFromTo({0, 0, 1}, direction));

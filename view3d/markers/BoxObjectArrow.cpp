@@ -31,6 +31,7 @@ void KvBoxObjectArrow::setUpArrows() {
 }
 
 void KvBoxObjectArrow::SetArrowVisible(ESide side, bool visible) {
+  if (!isMember(arrows_)) return;
   for (KvGlyph& arrow : arrows_->GetGlyphList()) {
     if (arrow.GetAttribute() == uint32_t(side)) arrow.SetVisible(visible);
   }
@@ -38,7 +39,7 @@ void KvBoxObjectArrow::SetArrowVisible(ESide side, bool visible) {
 
 int32_t KvBoxObjectArrow::BeginDraw(Graphics::CDevice& device) {
   const int32_t status = KvBoxObject::BeginDraw(device);
-  if (status != 0 || !arrows_) return status;
+  if (status != 0 || !isMember(arrows_)) return status;
   const KvBoundingBox3D box = measureForMarkers();
   showMember(device, *arrows_, box.IsValid());
   if (!box.IsValid()) return 0;

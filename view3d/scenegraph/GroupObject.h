@@ -94,7 +94,7 @@ class KvGroupObject : public KvSceneObject {
   /// that name. `make` returns it as a std::unique_ptr.
   template <class T, class TMake>
   T& findOrMakeMember(KvObservablePointerWeak<T>& member, const QString& name, const TMake& make) {
-    if (!member || member->GetFather() != this) member = dynamic_cast<T*>(findMember(name));
+    if (!isMember(member)) member = dynamic_cast<T*>(findMember(name));
     if (!member) {
       std::unique_ptr<T> made = make();
       made->SetName(name);
@@ -105,6 +105,11 @@ class KvGroupObject : public KvSceneObject {
   template <class T>
   T& findOrMakeMember(KvObservablePointerWeak<T>& member, const QString& name) {
     return findOrMakeMember(member, name, [] { return std::make_unique<T>(); });
+  }
+  /// False too for one that was moved to another group, perhaps of another scene.
+  template <class T>
+  bool isMember(const KvObservablePointerWeak<T>& object) const {
+    return object && object->GetFather() == this;
   }
   /// The first member or light of that name, or null. Nested groups are not searched.
   KvSceneObject* findMember(const QString& name) const;

@@ -83,6 +83,16 @@ TEST(Box, LeavesOutBoxesWhoseSizeFollowsFromItsOwn) {
   }
 }
 
+TEST(Box, LeavesArrowsThatWereMovedAwayAlone) {
+  CTestScene scene, other;
+  auto& box = scene.GetSceneGraph().AppendItem(std::make_unique<KvBoxObjectArrow>());
+  auto& arrows = dynamic_cast<KvGlyphObject&>(*box.GetObject("arrows"));
+  arrows.MoveTo(other.GetSceneGraph().GetSceneObjects());
+  scene.Draw();
+  other.Draw();
+  for (const KvGlyph& arrow : arrows.GetGlyphList()) EXPECT_EQ(arrow.GetTransformationMatrix(), CbMatrix4Rf());
+}
+
 TEST(Box, TextsReadUnmirroredFromOutside) {
   const struct {
     ESide side;
