@@ -10,19 +10,15 @@
 
 namespace {
 
-/// A job may name such a path. Nobody could tell which folder it begins in.
-CStateValidation RefuseRelative(const QString& path) {
-  return {CStateValidation::Error, Text("Path '%s' is relative, but must begin with '/'!", path)};
-}
-
 /// What is to be said about a path before anything is written there.
 CStateValidation ValidatePath(const QString& path, const char* extension) {
   const auto fail = [&](EPathStatus status) {
     return CStateValidation{CStateValidation::Error, CFileSystemHelper::GetPathStatusText(status, path)};
   };
   if (path.isEmpty()) return fail(EPathStatus::Empty);
+  if (const QString reason = CFileSystemHelper::ExplainRelativePath(path); !reason.isEmpty())
+    return {CStateValidation::Error, reason};
   const QFileInfo info(path);
-  if (info.isRelative()) return RefuseRelative(path);
   if (info.completeBaseName().isEmpty()) return fail(EPathStatus::InvalidName);
   if (info.suffix().compare(extension, Qt::CaseInsensitive) != 0) return fail(EPathStatus::ExtensionNotAllowed);
   if (const QString reason = ExplainLostDataDirectory(path); !reason.isEmpty())
@@ -39,8 +35,9 @@ CStateValidation ValidatePath(const QString& path, const char* extension) {
 
 CStateValidation ValidateFolder(const QString& path) {
   if (path.isEmpty()) return {CStateValidation::Warning, "Path is empty: the models stay where they are."};
+  if (const QString reason = CFileSystemHelper::ExplainRelativePath(path); !reason.isEmpty())
+    return {CStateValidation::Error, reason};
   const QFileInfo info(path);
-  if (info.isRelative()) return RefuseRelative(path);
   if (!info.exists() || info.isDir()) return {};
   return {CStateValidation::Error, CFileSystemHelper::GetPathStatusText(EPathStatus::IsFile, path)};
 }

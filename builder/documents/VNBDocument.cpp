@@ -41,7 +41,8 @@ bool RefuseToSave(const QString& path, const QString& reason) {
 
 /// Tells the operator when it is not.
 bool IsInReach(const QString& path) {
-  const QString reason = ExplainLostDataDirectory(path);
+  QString reason = CFileSystemHelper::ExplainRelativePath(path);
+  if (reason.isEmpty()) reason = ExplainLostDataDirectory(path);
   return reason.isEmpty() || RefuseToSave(path, reason);
 }
 

@@ -74,6 +74,11 @@ QString CFileSystemHelper::GetPathStatusText(EPathStatus status, const QString& 
   return Text("Unknown error accessing path '%s'!", path);
 }
 
+QString CFileSystemHelper::ExplainRelativePath(const QString& path) {
+  if (QDir::isAbsolutePath(path)) return {};
+  return Text("Path '%s' is relative, but must begin with '/'!", path);  // nobody could tell which folder it begins in
+}
+
 bool CFileSystemHelper::ReportPathStatus(EPathStatus status, const QString& path, bool showMessage) {
   if (status == EPathStatus::Free) return true;
   const QString text = GetPathStatusText(status, path);

@@ -29,6 +29,8 @@ class CFileSystemHelper {
   static EPathStatus CheckPath(const QString& path, bool createMissingFolder);
   /// What the status says to the operator.
   static QString GetPathStatusText(EPathStatus status, const QString& path);
+  /// Why nothing is written to a relative path, such as a job may name. Empty for an absolute one.
+  static QString ExplainRelativePath(const QString& path);
   /// Whether the path may be written. With messages the operator learns why not, and decides about a file that exists.
   static bool ReportPathStatus(EPathStatus status, const QString& path, bool showMessage);
   /// The path itself or the nearest folder above it that exists. False, with an empty text, when there is none.

@@ -220,6 +220,19 @@ TEST_F(BuildingJobs, AreSavedIntoNoOtherKindOfFile) {
   EXPECT_EQ(GetCodes(TakeReplies()), "opened saved saved");
 }
 
+TEST_F(BuildingJobs, AreNotSavedWhereverTheProgramWasStarted) {
+  for (const char* path : {"orders/1.vnb", "%VNB_NO_SUCH_VARIABLE%/1.vnb"}) {
+    SCOPED_TRACE(path);
+    ASSERT_TRUE(Receive("6.0", MakeJob("start", "<id>1</id>" + MakeFile(path))));
+    CVNBDocument& document = *DocumentTemplate().GetOpenDocuments().at(0);
+    EXPECT_FALSE(document.Save());
+    EXPECT_EQ(user.texts.filter(Text("Path '%s' is relative", path)).size(), 1);
+    EXPECT_TRUE(document.SaveAs(Path("1.vnb")) && document.Save());
+    document.Close();
+    EXPECT_EQ(GetCodes(TakeReplies()), "opened saved saved closed");
+  }
+}
+
 TEST_F(BuildingJobs, LearnNothingOfTheEnvironmentFromARefusal) {
   qputenv("JOB_TEST_TOKEN", "s3cret");
   for (const char* path : {"//%JOB_TEST_TOKEN%/share/x.vnb", "/%JOB_TEST_TOKEN%/x.vnb", "%JOB_TEST_TOKEN%"}) {
