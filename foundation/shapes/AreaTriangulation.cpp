@@ -7,6 +7,7 @@
 #include <queue>
 #include <unordered_map>
 
+#include "foundation/shapes/BoundingBox3D.h"
 #include "foundation/shapes/Triangulation.h"
 
 namespace Geometry {
@@ -356,12 +357,17 @@ class CEdgeFlipper {
 std::vector<Edge> DirectBorders(std::span<const CbVector2f> points, const std::vector<Ring>& lines) {
   const CPlane plane(points);
   std::vector<double> areas;
-  for (const Ring& line : lines) areas.push_back(plane.Area(line));
+  std::vector<KvBoundingBox3D> boxes;
+  for (const Ring& line : lines) {
+    areas.push_back(plane.Area(line));
+    KvBoundingBox3D& box = boxes.emplace_back();
+    for (uint32_t p : line) box.Extend({points[p].x, points[p].y, 0});
+  }
   const auto isHole = [&](size_t index) {
     const Ring& line = lines[index];
     bool result = false;
     for (size_t i = 0; i < lines.size(); ++i) {
-      if (i == index || std::abs(areas[i]) <= std::abs(areas[index])) continue;
+      if (i == index || std::abs(areas[i]) <= std::abs(areas[index]) || !boxes[i].Intersects(boxes[index])) continue;
       // The corners vote, since some may touch the other line.
       const auto inside = std::ranges::count_if(line, [&](uint32_t p) { return plane.Contains(lines[i], p); });
       if (2 * inside > std::ssize(line)) result = !result;
