@@ -14,6 +14,7 @@ namespace Geometry {
 namespace {
 
 constexpr float c_labelMargin = 0.5f;      // around the letters
+constexpr float c_smallestLetters = 1.2f;  // font size in mm: their strokes are 0.1 mm wide, which printers just hold
 constexpr float c_columnClearance = 0.5f;  // between a column and a model
 constexpr float c_crownThickness = 1;      // of an arch in its middle
 constexpr float c_endless = std::numeric_limits<float>::infinity();
@@ -211,10 +212,14 @@ CTriangulation CropBaseplate(const CTriangulation& baseplate, const KvBoundingBo
 }
 
 CTriangulation MakeLabel(const QString& text, float fontSize, const SBuildVolume& volume, float baseplateThickness) {
-  SText letters = MakeText(text, "Arial", fontSize, c_labelHeight + c_joint);
-  if (letters.mesh.IsEmpty()) return {};
+  const char* const font = "Arial";
   const KvBoundingBox3D area = GetInnerBox(volume);
-  const float room = area.GetWidth() - 2 * c_labelMargin, scale = std::min(1.0f, room / letters.width);
+  const float room = area.GetWidth() - 2 * c_labelMargin;
+  // Its end often holds the number.
+  const QString printed = ShortenText(text, font, std::min(fontSize, c_smallestLetters), room);
+  SText letters = MakeText(printed, font, fontSize, c_labelHeight + c_joint);
+  if (letters.mesh.IsEmpty()) return {};
+  const float scale = std::min(1.0f, room / letters.width);
   Transform(letters.mesh, CbMatrix4Rf::CreateScaling({scale, scale, 1}));
   const KvBoundingBox3D box = ComputeBoundingBox(letters.mesh);
   // At the right end, since plates fill up from the left.

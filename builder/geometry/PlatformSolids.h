@@ -30,7 +30,8 @@ constexpr float c_labelHeight = 0.8f;  // of the letters above the baseplate
 constexpr int32_t c_plateOfLabel = 1;  // triangle type: shown like the baseplate, so that the letters stand out
 
 /// Letters above the baseplate, to be read by the operator in front of the printer, on a plate of their own that also
-/// holds them where the baseplate has openings or is missing.
+/// holds them where the baseplate has openings or is missing. A long text has smaller letters, and loses its beginning
+/// when they would be too small to print.
 CTriangulation MakeLabel(const QString& text, float fontSize, const SBuildVolume&, float baseplateThickness);
 
 /// Moves such a label to the front right corner of a cropped baseplate.

@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 #include <QFont>
+#include <QFontMetricsF>
 #include <QGuiApplication>
 #include <QPainterPath>
 #include <algorithm>
@@ -64,16 +65,25 @@ static void JoinWorkerThreads() {
   tbb::finalize(scheduler, std::nothrow);
 }
 
-SText MakeText(const QString& text, const QString& font, float height, float depth) {
+constexpr int c_pixels = 100;  // of an outline's height: curves are drawn to half a pixel, which is 0.5 %
+
+static QFont MakeOutlineFont(const QString& name) {
   [[maybe_unused]] static const bool c_areWorkersJoined = (qAddPostRoutine(JoinWorkerThreads), true);
   if (!qGuiApp) throw CbExceptionPreconditionViolation("Letters need a QGuiApplication.");
-  constexpr int c_pixels = 100;  // curves are drawn to half a pixel: 0.5 % of the height
-  QFont outlines(font);
-  outlines.setPixelSize(c_pixels);
-  outlines.setHintingPreference(QFont::PreferNoHinting);
+  QFont font(name);
+  font.setPixelSize(c_pixels);
+  font.setHintingPreference(QFont::PreferNoHinting);
+  return font;
+}
+
+QString ShortenText(const QString& text, const QString& font, float height, float width) {
+  return QFontMetricsF(MakeOutlineFont(font)).elidedText(text, Qt::ElideLeft, width / height * c_pixels);
+}
+
+SText MakeText(const QString& text, const QString& font, float height, float depth) {
   QPainterPath path;
   path.setFillRule(Qt::WindingFill);
-  path.addText(0, 0, outlines, text);
+  path.addText(0, 0, MakeOutlineFont(font), text);
 
   // The painter's y points down, as the program's points towards the operator: upper edges already lie towards -y.
   std::vector<Polygon> polygons;

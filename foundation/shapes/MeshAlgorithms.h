@@ -108,6 +108,8 @@ struct SText {
 /// `height` is the font size: capital letters take about 0.7 of it. `depth` is the thickness in z.
 /// Needs a QGuiApplication, for its fonts.
 SText MakeText(const QString& text, const QString& font, float height, float depth);
+/// As much of the text's end as such letters find room for in that width, behind an ellipsis if something is left out.
+QString ShortenText(const QString& text, const QString& font, float height, float width);
 
 /// A closed mesh through the points of a scan. Missing normals (an empty span) are estimated and turned outwards.
 /// Points may come twice or in dense rows. Where the scan has gaps, the surface bridges them smoothly.

@@ -47,6 +47,16 @@ TEST(PlatformSolids, AreClosedAndInsideTheBuildArea) {
   }
 }
 
+TEST(PlatformSolids, ALabelOfAnyLengthCanBePrintedAndKeepsItsEnd) {
+  EnsureGuiApplication();
+  const auto make = [](const QString& text) { return MakeLabel(text, 3, c_rectangle, 1); };
+  const QString rest(10000, 'x');
+  const CTriangulation label = make("A" + rest + "4711");
+  EXPECT_GT(ComputeBoundingBox(label).GetHeight(), 1.8f) << "the letters are lower than 0.8 mm";
+  EXPECT_TRUE(std::ranges::equal(label.GetPositions(), make("B" + rest + "4711").GetPositions()));
+  EXPECT_FALSE(std::ranges::equal(label.GetPositions(), make("A" + rest + "4712").GetPositions()));
+}
+
 TEST(PlatformSolids, LabelStaysOnACroppedBaseplate) {
   EnsureGuiApplication();
   const struct {
