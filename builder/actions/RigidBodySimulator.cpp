@@ -128,6 +128,7 @@ class CRigidBodySimulator::CWorker {
   void place(const SBody&, const CbMatrix4Rf& motion);
   CbMatrix4Rf getMotion(const SBody&) const;
   void keepOnArea();
+  bool isPulledOntoArea(const SBody&) const;
   void pick();
   void publish();
 
@@ -208,7 +209,8 @@ void CRigidBodySimulator::CWorker::adopt(SPicture picture) {
     if (isOther) updateGeometry(body, model);
     if (isNew || isOther || model.hasMoved) place(body, model.hasMoved ? model.motion : before);
     // Beside the platform, and on the way there, the walls are open. Not for one that others press into them.
-    body.isKeptInside = model.id != shown_.pick.model && (model.isOnLayer || (body.isKeptInside && !model.hasMoved));
+    const bool isPulledOff = model.id == shown_.pick.model && !isPulledOntoArea(body);
+    body.isKeptInside = !isPulledOff && (model.isOnLayer || (body.isKeptInside && !model.hasMoved));
     simulation_.EnableCollisions(body.body, walls_.body, body.isKeptInside);
     for (const SBody& obstacle : obstacles_) simulation_.EnableCollisions(body.body, obstacle.body, model.isOnLayer);
   }
@@ -274,6 +276,14 @@ void CRigidBodySimulator::CWorker::keepOnArea() {
   for (const auto& [id, body] : bodies_)
     if (body.isKeptInside)
       simulation_.Shift(body.body, Geometry::FindWayOntoArea(shown_.volume, body.outline, getMotion(body)));
+}
+
+/// Whether the mouse points into the build area, at the height where it holds the picked model.
+bool CRigidBodySimulator::CWorker::isPulledOntoArea(const SBody& picked) const {
+  const CbVector3f &position = shown_.pick.position, &direction = shown_.pick.direction;
+  const float height = getMotion(picked).TransformPoint(shown_.grabbed).z;
+  const CbVector3f place = position + direction * ((height - position.z) / direction.z);
+  return shown_.volume.IsAboveArea(place.x, place.y);
 }
 
 void CRigidBodySimulator::CWorker::pick() {
