@@ -25,18 +25,16 @@ bool SWorkspace::Exists(const QString& name) { return OptionStore::Open()->conta
 std::optional<SWorkspace> SWorkspace::Load(const QString& name) {
   const auto store = OptionStore::Open();
   const QByteArray stored = store->value(GetKey(name)).toByteArray();
-  // Qt trusts an arrangement, and crashes on a damaged one. Workspaces of earlier versions have no checksum.
-  const QVariant checksum = store->value(GetChecksumKey(name));
-  if (checksum.isValid() && checksum.toString() != ComputeChecksum(stored)) return {};
+  // Qt trusts an arrangement, and crashes on a damaged one.
+  if (store->value(GetChecksumKey(name)).toString() != ComputeChecksum(stored)) return {};
   QDataStream stream(stored);
   SWorkspace workspace;
   CStoredCommands commands;
-  stream >> workspace.arrangement >> commands >> workspace.isStatusBarHidden;
-  const bool isOfFirstFormat = stream.atEnd();  // which knew only the main tool bars, by their bare titles
-  if (!isOfFirstFormat) stream >> workspace.barsWithLabels >> workspace.unpinnedPanes >> workspace.windowWidth;
+  stream >> workspace.arrangement >> commands >> workspace.isStatusBarHidden >> workspace.barsWithLabels >>
+      workspace.unpinnedPanes >> workspace.windowWidth;
   if (stream.status() != QDataStream::Ok) return {};
   for (const auto& [holder, list] : commands.asKeyValueRange()) {
-    workspace.commands[isOfFirstFormat ? "Toolbar: " + holder : holder] = {list.begin(), list.end()};
+    workspace.commands[holder] = {list.begin(), list.end()};
   }
   return workspace;
 }

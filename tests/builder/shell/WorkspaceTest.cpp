@@ -89,15 +89,8 @@ TEST_F(WorkspaceTest, WithAWrongBitIsNotLoaded) {
   stored[18] = char(stored[18] ^ 64);  // in the arrangement, where Qt would crash
   store->setValue("GUI 6.0/Damaged", stored);
   EXPECT_FALSE(SWorkspace::Load("Damaged"));
-}
-
-TEST_F(WorkspaceTest, OfTheFirstFormatKeepsItsToolBars) {
-  QByteArray stored;
-  QDataStream stream(&stored, QIODevice::WriteOnly);
-  stream << window.saveState() << QMap<QString, QList<int>>{{"Standard", {57603, 0, 57600}}} << false;
-  OptionStore::Open()->setValue("GUI 6.0/Old", stored);
-  window.LoadWorkspace("Old");
-  EXPECT_EQ(GetEntries(window, "Toolbar: Standard"), "Save,|,New");
+  store->remove("GUI 6.0/Damaged Checksum");
+  EXPECT_FALSE(SWorkspace::Load("Damaged"));
 }
 
 TEST_F(WorkspaceTest, AMenuKeepsItsPlaceholderAndIgnoresWhatIsUnknownOrForeign) {
