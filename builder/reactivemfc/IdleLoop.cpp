@@ -81,6 +81,14 @@ void OnIdle() {
   DeliverPostponedInput();
 }
 
+/// Whether the key edits a text where it goes. Elsewhere a command may have it.
+bool EditsText(const QWindow& window, const QKeyEvent& key) {
+  QKeyEvent question(QEvent::ShortcutOverride, key.key(), key.modifiers());
+  question.ignore();
+  QApplication::sendEvent(window.focusObject(), &question);
+  return question.isAccepted();
+}
+
 struct CInputFilter : QObject {
   using QObject::QObject;
 
@@ -147,7 +155,8 @@ void PostponeKey(QWindow& window, QKeyEvent& key) {
   key.accept();  // so it is no shortcut now, and comes as a key press next
   if (key.type() == QEvent::ShortcutOverride) return;
   PostponeInput([receiver = QPointer(&window), copy = std::shared_ptr<QKeyEvent>(key.clone())] {
-    if (receiver) QApplication::sendEvent(receiver, copy.get());
+    const bool isWanted = receiver && (copy->key() != Qt::Key_Delete || EditsText(*receiver, *copy));
+    if (isWanted) QApplication::sendEvent(receiver, copy.get());
   });
 }
 

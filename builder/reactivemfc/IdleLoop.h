@@ -38,7 +38,8 @@ class CIdlePause {
 bool IsIdlePaused();
 
 /// Takes input that comes while the program is busy. It is delivered when idle work runs again and no dialog is open;
-/// keys that are typed until then line up behind it. What waits behind a key that opens a dialog is dropped.
+/// keys that are typed until then line up behind it. What waits behind a key that opens a dialog is dropped, and so is
+/// a Delete that would not edit a text: it would remove what has been selected while it waited.
 void PostponeInput(std::function<void()> deliver);
 void PostponeKey(QWindow& window, QKeyEvent& key);
 

@@ -119,7 +119,7 @@ class CSharedProgress : public CProgress {
 };
 
 /// Keeps the operator from all windows but the progress dialog, as long as it lives. A modal dialog would drop what he
-/// types, which may be the middle of a barcode; here the keys wait, but for Escape, which cancels.
+/// types, which may be the middle of a barcode; here the keys wait.
 class CInputBarrier : public QObject {
  public:
   explicit CInputBarrier(QDialog& progress) : progress_(progress) { qApp->installEventFilter(this); }
@@ -156,12 +156,7 @@ class CInputBarrier : public QObject {
  private:
   void onKey(QWindow& window, QKeyEvent& key) {
     key.accept();
-    if (key.key() == Qt::Key_Escape) {
-      if (key.type() == QEvent::KeyPress) progress_.reject();
-      return;
-    }
-    // Delete would remove what is selected after the work, such as the models that a build task is just adding.
-    if (key.key() == Qt::Key_Delete || !takesKeys_) return;
+    if (!takesKeys_) return;
     // Some desktops give the progress dialog the focus, though it declines.
     const bool isAstray = &window == progress_.windowHandle() && focusWindow_;
     PostponeKey(isAstray ? *focusWindow_ : window, key);

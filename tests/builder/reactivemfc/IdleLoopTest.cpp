@@ -7,6 +7,8 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QShortcut>
+#include <QSpinBox>
+#include <QTableWidget>
 #include <QTimer>
 #include <QVBoxLayout>
 #include <QWindow>
@@ -60,13 +62,14 @@ QDialog* FindProgress() {
 
 /// The operator acts under the progress dialog, and then cancels the work.
 void DuringLongWork(const std::function<void()>& act) {
-  QWindow* const window = QGuiApplication::focusWindow();
   QTimer user;
   user.callOnTimeout([&] {
-    if (!FindProgress() || !FindProgress()->findChild<QPushButton*>()->isEnabled()) return;
+    auto* const cancel = FindProgress() ? FindProgress()->findChild<QPushButton*>() : nullptr;
+    if (!cancel || !cancel->isEnabled()) return;
     user.stop();
     act();
-    QTest::keyClick(window, Qt::Key_Escape);
+    EXPECT_TRUE(cancel->isEnabled()) << "no key cancels";
+    cancel->click();
   });
   user.start(10);
   EXPECT_FALSE(CWindowOperator().RunBusy("Add models", [](CProgress& progress) {
@@ -182,15 +185,13 @@ TEST_F(IdleLoopTest, BusyWorkRunsBesideTheWindows) {
 }
 
 // A scanner ends every code with Enter, whatever window is in front.
-TEST_F(IdleLoopTest, EscapeCancelsWorkAndEnterDoesNot) {
+TEST_F(IdleLoopTest, EnterDoesNotCancelWork) {
   int cancels = 0;
   CProgressDialog dialog(nullptr, "Export", [&] { ++cancels; });
   dialog.SetRow(0, "Writing...", 0.5);
   ShowActive(dialog);
   QTest::keyClick(dialog.windowHandle(), Qt::Key_Return);
   EXPECT_EQ(cancels, 0);
-  QTest::keyClick(dialog.windowHandle(), Qt::Key_Escape);
-  EXPECT_EQ(cancels, 1);
 }
 
 TEST_F(IdleLoopTest, KeysWaitForTheEndOfLongWorkAndClicksAreRefused) {
@@ -225,10 +226,8 @@ TEST_F(IdleLoopTest, WaitingKeysReachOnlyWhatTheyWereMeantFor) {
   ShowActive(frame);
   name.setText("17");
   name.setFocus();
-  name.selectAll();
   QWindow* const window = frame.windowHandle();
   DuringLongWork([&] {
-    QTest::keyClick(window, Qt::Key_Delete);
     QTest::mouseClick(window, Qt::LeftButton, {}, tab.geometry().center());
     QTest::keyClick(window, '8');
     QTest::mouseClick(window, Qt::LeftButton, {}, filter.geometry().center());
@@ -238,6 +237,35 @@ TEST_F(IdleLoopTest, WaitingKeysReachOnlyWhatTheyWereMeantFor) {
   RunLoop(5000, [&] { return !filter.text().isEmpty(); });
   EXPECT_EQ(name.text(), "17");
   EXPECT_EQ(filter.text(), "4");
+}
+
+// In lists Delete removes what is selected, and after the work that may be what it has added.
+TEST_F(IdleLoopTest, EscapeWaitsForAllAndDeleteForText) {
+  QWidget frame;
+  QLineEdit text("4711");
+  QSpinBox number;
+  QTableWidget cells(1, 1);
+  QVBoxLayout layout(&frame);
+  for (QWidget* const control : std::initializer_list<QWidget*>{&text, &number, &cells}) layout.addWidget(control);
+  number.setValue(47);
+  cells.setCurrentCell(0, 0);
+  int escapes = 0, removals = 0;
+  new QShortcut(Qt::Key_Escape, &frame, [&] { ++escapes; });
+  new QShortcut(Qt::Key_Delete, &frame, [&] { ++removals; });
+  ShowActive(frame);
+  for (QWidget* const control : std::initializer_list<QWidget*>{&text, &number, &cells}) {
+    control->setFocus();
+    QTest::keyClick(control, Qt::Key_Home);
+    DuringLongWork([&] {
+      for (const auto key : {Qt::Key_Delete, Qt::Key_Escape}) QTest::keyClick(frame.windowHandle(), key);
+    });
+    ShowActive(frame);
+    RunLoop(5000, [&, before = escapes] { return escapes > before; });
+  }
+  EXPECT_EQ(text.text(), "711");
+  EXPECT_EQ(number.value(), 7);
+  EXPECT_EQ(escapes, 3);
+  EXPECT_EQ(removals, 0);
 }
 
 TEST_F(IdleLoopTest, KeysWaitBehindAQuestionButNotBehindTheDialogThatTheyOpen) {
