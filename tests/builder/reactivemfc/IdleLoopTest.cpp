@@ -8,6 +8,8 @@
 #include <QPushButton>
 #include <QShortcut>
 #include <QSpinBox>
+#include <QTabBar>
+#include <QTabWidget>
 #include <QTableWidget>
 #include <QTimer>
 #include <QVBoxLayout>
@@ -266,6 +268,26 @@ TEST_F(IdleLoopTest, EscapeWaitsForAllAndDeleteForText) {
   EXPECT_EQ(number.value(), 7);
   EXPECT_EQ(escapes, 3);
   EXPECT_EQ(removals, 0);
+}
+
+TEST_F(IdleLoopTest, ATabThatIsClickedDuringWorkComesToTheFrontBeforeTheNextKey) {
+  QTabWidget frame;
+  QLineEdit fields[3];
+  for (QLineEdit& field : fields) frame.addTab(&field, "Platform");
+  ShowActive(frame);
+  fields[0].setFocus();
+  const QTabBar& tabs = *frame.tabBar();
+  DuringLongWork([&] {
+    QTest::keyClick(frame.windowHandle(), '4');
+    QTest::mouseClick(frame.windowHandle(), Qt::LeftButton, {}, tabs.mapTo(&frame, tabs.tabRect(1).center()));
+    QTest::keyClick(frame.windowHandle(), '7');
+    frame.tabBar()->moveTab(0, 2);
+  });
+  ShowActive(frame);
+  RunLoop(5000, [&] { return !fields[1].text().isEmpty(); });
+  EXPECT_EQ(fields[0].text(), "4");
+  EXPECT_EQ(fields[1].text(), "7");
+  EXPECT_EQ(frame.currentWidget(), &fields[1]);
 }
 
 TEST_F(IdleLoopTest, KeysWaitBehindAQuestionButNotBehindTheDialogThatTheyOpen) {
