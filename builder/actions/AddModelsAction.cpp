@@ -236,6 +236,7 @@ bool CAddModelsAction::Execute(CVNBState& state) const {
   // The attempt alone takes the crop and the selection away.
   const bool wasInVain = !groups.empty() && p->Models.size() == before->Models.size();
   if (!isComplete || wasInVain) *p = *before;
+  if (isUnattended) p->SelectedModelUUIDs = before->SelectedModelUUIDs.Get();  // the operator is working with it
   if (!isComplete) return false;
 
   std::set<QString>& invalidFiles = state.AvailableModels.FilePathsOfInvalidItems.Modify();

@@ -26,7 +26,7 @@ struct CAddModelsAction {
     NextToPlatform,
     OntoOrNextToPlatform,  ///< what does not fit comes beside the platform
     /// What does not fit is removed again, with all that is linked to it; nobody is there to be asked or told. A model
-    /// that is too large for the printer fails, and holds up no other.
+    /// that is too large for the printer fails, and holds up no other. The selection stays as the operator left it.
     OntoOrRemoveFromPlatform,
   };
   /// As the operator prefers it.

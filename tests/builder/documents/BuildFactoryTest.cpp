@@ -28,11 +28,6 @@ class BuildFactory : public CDocumentsFixture {
 
   /// One that was written a while ago.
   void AddWaitingModel(const QString& path, CbVector3f size = {8, 6, 4}) { SetAge(MakeModel(path, size), 60); }
-  void SetAge(const QString& path, int seconds) {
-    QFile file(path);
-    file.open(QIODevice::ReadWrite);
-    file.setFileTime(QDateTime::currentDateTime().addSecs(-seconds), QFileDevice::FileModificationTime);
-  }
   void Tick(int count = 1) {
     for (int i = 0; i < count; ++i) State().Execute(CUpdateBuildFactoryAction{EBuildFactoryState::Executing});
   }

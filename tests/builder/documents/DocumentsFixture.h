@@ -66,6 +66,11 @@ class CDocumentsFixture : public testing::Test {
     SaveModelFileSTL(file, TestMeshes::MakeBox({0, 0, 0}, size));
     return file;
   }
+  static void SetAge(const QString& path, int seconds) {
+    QFile file(path);
+    file.open(QIODevice::ReadWrite);
+    file.setFileTime(QDateTime::currentDateTime().addSecs(-seconds), QFileDevice::FileModificationTime);
+  }
   void AddModel(const CVNBDocument& document, const QString& path) const {
     const CAddModelsAction::SModel model{QFileInfo(path).completeBaseName(), QFileInfo(path).completeBaseName(), path,
                                          EModelSide::Unknown, "<Default>"};

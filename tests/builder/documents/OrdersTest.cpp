@@ -521,6 +521,7 @@ TEST_F(Orders, CropAndSelectionOutlastWhatIsCancelled) {
   CVNBDocument& document = Run();
   const CPlatform& platform = Platform(document);
   const std::set<QUuid> model = Find(document, "1L");
+  State().Execute(CSelectModelsAction{.platform = platform.UUID, .selection = CSelectModelsAction::ESelection::All});
   State().Execute(CCropBaseplateAction{platform.UUID, true});
   ASSERT_TRUE(document.SaveAs(Path("Documents/4711.vnb")));
   EXPECT_EQ(platform.Name, "4711");

@@ -10,6 +10,7 @@
 
 #include "builder/actions/LayerActions.h"
 #include "builder/actions/ModelActions.h"
+#include "builder/documents/BuildFactoryActions.h"
 #include "builder/reactivemfc/ListCtrl.h"
 #include "builder/shell/AvailableModelsPane.h"
 #include "builder/shell/ChildView.h"
@@ -126,6 +127,31 @@ TEST_F(MainFrameTest, LinkedEarsAreSelectedAddedAndRemovedTogether) {
   Give(RemoveModels);
   Give(SelectAll);
   EXPECT_EQ(GetSelectedNames(GetList("Models")), "2L 2R") << "those of the selected files are gone";
+}
+
+TEST_F(MainFrameTest, DeleteAfterABuildStepSparesTheOrderThatHasArrived) {
+  State().Modify([&](CVNBState& state) {
+    state.Preferences.GetOrAddModelDirectory(Path("Models"), "{{id}}{{side}}", "<Default>").ModelTags = {"Shells"};
+    CBuildTemplate& buildTemplate = state.Preferences.GetOrAddBuildTemplate("T");
+    buildTemplate.ModelTags = {"Shells"};
+    buildTemplate.DefaultPrinter = "P";
+  });
+  const auto arrive = [&](const char* name) {
+    SetAge(MakeModel(Text("Models/%s.stl", name)), 60);
+    State().Execute(CRunBuildTemplatesAction{{"T"}});
+    State().Execute(CUpdateBuildFactoryAction{EBuildFactoryState::Executing});
+    Settle();
+  };
+  ShowActive(window);
+  arrive("1L");
+  CListCtrl& models = GetList("Models");
+  Click(models, "1L");
+  arrive("2L");
+  EXPECT_EQ(GetSelectedNames(models), "1L");
+  QTest::keyClick(&models, Qt::Key_Delete);
+  Settle();
+  Give(SelectAll);
+  EXPECT_EQ(GetSelectedNames(models), "2L");
 }
 
 TEST_F(MainFrameTest, AFileOfTwoDirectoriesIsAddedAsItsRowSays) {
