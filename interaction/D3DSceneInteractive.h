@@ -27,8 +27,9 @@ class KvD3DSceneInteractive : public KvD3DScene {
   virtual int OnIdle(int count);
   /// The same, then draws a picture when something has changed.
   int OnIdleRender(int count);
-  bool IsInputDeviceInteracting() const { return spaceballMoves_; }  ///< the 3D mouse is in use
-  static bool IsSpaceballAvailable(bool open);                       ///< with `open` it is looked for anew
+  /// The 3D mouse is in use, or a mouse button holds something.
+  bool IsInputDeviceInteracting() const { return spaceballMoves_ || viewModes_.IsDragging(); }
+  static bool IsSpaceballAvailable(bool open);  ///< with `open` it is looked for anew
   bool spaceballEnabled = true;
   /// There is one device for all scenes: a program with several gives the focus to one at a time.
   bool hasSpaceballFocus = true;

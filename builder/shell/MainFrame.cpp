@@ -361,10 +361,12 @@ EIdle CMainFrame::OnIdle() {
 }
 
 void CMainFrame::OnTick() {
-  if (!IsIdlePaused()) buildFactoryTimer_.OnTick(isOperatorInteracting());
+  // Behind a dialog the step would wait, and change the platform that the operator has just confirmed for export.
+  if (IsIdlePaused() || QApplication::activeModalWidget()) return;
+  buildFactoryTimer_.OnTick(isOperatorInteracting());
 }
 
-/// He moves the mouse over the window or the 3D mouse, or holds the arrow of a number.
+/// He moves the mouse over the window or the 3D mouse, or holds something in the view or the arrow of a number.
 bool CMainFrame::isOperatorInteracting() {
   if (!isActiveWindow()) return false;
   // The progress dialog would swallow the release, and the arrow would go on stepping. The buttons alone do not tell:

@@ -6,6 +6,7 @@
 #include <QDropEvent>
 #include <QMimeData>
 #include <QTabWidget>
+#include <QTimer>
 #include <QUrl>
 
 #include "builder/actions/LayerActions.h"
@@ -17,6 +18,7 @@
 #include "builder/shell/DocumentCommands.h"
 #include "builder/shell/DropTarget.h"
 #include "builder/shell/PaneQueries.h"
+#include "interaction/SceneWidget.h"
 #include "tests/builder/shell/MainFrameFixture.h"
 #include "tests/support/Answers.h"
 #include "tests/support/FakeSpaceball.h"
@@ -152,6 +154,33 @@ TEST_F(MainFrameTest, DeleteAfterABuildStepSparesTheOrderThatHasArrived) {
   Settle();
   Give(SelectAll);
   EXPECT_EQ(GetSelectedNames(models), "2L");
+}
+
+TEST_F(MainFrameTest, TheBuildFactoryHoldsWhileAMouseButtonIsDownOrADialogOpen) {
+  ShowActive(window);
+  Create("1");
+  Settle();
+  const auto tick = [&] {
+    for (QTimer* const timer : window.findChildren<QTimer*>(Qt::FindDirectChildrenOnly)) {
+      QTimerEvent timeout(timer->timerId());
+      QApplication::sendEvent(timer, &timeout);
+    }
+    Settle();
+    return State()->BuildFactory.State.Get();
+  };
+  tick();  // notes where the mouse is
+  EXPECT_EQ(tick(), EBuildFactoryState::Executing);
+  auto* const view = window.GetActiveView()->findChild<KvSceneWidget*>();
+  QTest::mousePress(view, Qt::LeftButton);
+  EXPECT_EQ(tick(), EBuildFactoryState::Halted);
+  QTest::mouseRelease(view, Qt::LeftButton);
+
+  QDialog dialog(&window);
+  dialog.setModal(true);
+  ShowActive(dialog);
+  EXPECT_EQ(tick(), EBuildFactoryState::Halted);
+  dialog.close();
+  EXPECT_EQ(tick(), EBuildFactoryState::Executing);
 }
 
 TEST_F(MainFrameTest, AFileOfTwoDirectoriesIsAddedAsItsRowSays) {
