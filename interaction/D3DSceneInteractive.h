@@ -27,7 +27,7 @@ class KvD3DSceneInteractive : public KvD3DScene {
   virtual int OnIdle(int count);
   /// The same, then draws a picture when something has changed.
   int OnIdleRender(int count);
-  /// The 3D mouse is in use, or a mouse button holds something.
+  /// The 3D mouse is in use, or a view mode drags with the mouse.
   bool IsInputDeviceInteracting() const { return spaceballMoves_ || viewModes_.IsDragging(); }
   static bool IsSpaceballAvailable(bool open);  ///< with `open` it is looked for anew
   bool spaceballEnabled = true;

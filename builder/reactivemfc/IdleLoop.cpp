@@ -5,6 +5,8 @@
 #include <QKeyEvent>
 #include <QPointer>
 #include <QScopedValueRollback>
+#include <QTabBar>
+#include <QTabWidget>
 #include <QTimer>
 #include <QWindow>
 #include <list>
@@ -102,10 +104,14 @@ struct CInputFilter : QObject {
                          type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
     if (!isInput || !receiver->isWindowType()) return false;  // windows hand it on to their controls
     const QPointer<QObject> window(receiver);
+    if (event->isPointerEvent()) DeliverPostponedInput();  // it was typed before the click
     RunWork(Loop().catchUp);
     isKeyAnnounced_ = type == QEvent::ShortcutOverride;
+    if (!window) return true;
     // A dialog of that may have taken the release of the mouse button.
-    return !window || (event->isPointerEvent() && QApplication::mouseButtons() == Qt::NoButton);
+    const bool isRefused = event->isPointerEvent() && QApplication::mouseButtons() == Qt::NoButton;
+    if (isRefused) PostponeTabClick(static_cast<QWindow&>(*receiver), static_cast<QMouseEvent&>(*event));
+    return isRefused;
   }
 
  private:
@@ -158,6 +164,20 @@ void PostponeKey(QWindow& window, QKeyEvent& key) {
     const bool isWanted = receiver && (copy->key() != Qt::Key_Delete || EditsText(*receiver, *copy));
     if (isWanted) QApplication::sendEvent(receiver, copy.get());
   });
+}
+
+bool PostponeTabClick(const QWindow& window, const QMouseEvent& click) {
+  const QPoint point = click.position().toPoint();
+  const QWidget* const clicked = QWidget::find(window.winId());
+  const QWidget* const control = clicked ? clicked->childAt(point) : nullptr;
+  const QPointer pages = qobject_cast<QTabWidget*>(control ? control->parentWidget() : nullptr);
+  if (!pages || click.button() != Qt::LeftButton) return false;
+  const QTabBar& tabs = *pages->tabBar();
+  const QPointer page = pages->widget(tabs.tabAt(tabs.mapFrom(clicked, point)));
+  PostponeInput([pages, page] {
+    if (pages && page) pages->setCurrentWidget(page);
+  });
+  return true;
 }
 
 CIdlePause::CIdlePause() { ++Loop().pauses; }

@@ -3,6 +3,7 @@
 #include <functional>
 
 class QKeyEvent;
+class QMouseEvent;
 class QWindow;
 
 namespace ReactiveMFC {
@@ -42,6 +43,9 @@ bool IsIdlePaused();
 /// a Delete that would not edit a text: it would remove what has been selected while it waited.
 void PostponeInput(std::function<void()> deliver);
 void PostponeKey(QWindow& window, QKeyEvent& key);
+/// Of a click that is refused: a tab comes to the front later, since it cannot become another one as a row can.
+/// @return false when the click was on no tab
+bool PostponeTabClick(const QWindow& window, const QMouseEvent& click);
 
 /// Dialogs call it, so that they live without the program's idle work too.
 void EnsureIdleLoop();

@@ -5,8 +5,6 @@
 #include <QLineEdit>
 #include <QPointer>
 #include <QProgressBar>
-#include <QTabBar>
-#include <QTabWidget>
 #include <QThread>
 #include <QTimer>
 #include <QWindow>
@@ -164,22 +162,12 @@ class CInputBarrier : public QObject {
     PostponeKey(isAstray ? *focusWindow_ : window, key);
   }
 
-  /// A click is refused, for its row may have moved by the end of the work. A tab comes to the front then. The keys
-  /// after another click are not meant for the control that has the focus. A text field will get them. Elsewhere they
-  /// would act on another row than the clicked one.
+  /// A click is refused, but for a tab. The keys after it are not meant for the control that has the focus. A text
+  /// field will get them. Elsewhere they would act on another row than the clicked one.
   void onClick(const QWindow& window, const QMouseEvent& click) {
-    const QPoint point = click.position().toPoint();
+    if (PostponeTabClick(window, click)) return;
     const QWidget* const clicked = QWidget::find(window.winId());
-    QWidget* const control = clicked ? clicked->childAt(point) : nullptr;
-    const QPointer pages = qobject_cast<QTabWidget*>(control ? control->parentWidget() : nullptr);
-    if (pages && click.button() == Qt::LeftButton) {
-      const QTabBar& tabs = *pages->tabBar();
-      const QPointer page = pages->widget(tabs.tabAt(tabs.mapFrom(clicked, point)));
-      return PostponeInput([pages, page] {
-        if (pages && page) pages->setCurrentWidget(page);
-      });
-    }
-    const QPointer field = qobject_cast<QLineEdit*>(control);
+    const QPointer field = qobject_cast<QLineEdit*>(clicked ? clicked->childAt(click.position().toPoint()) : nullptr);
     takesKeys_ = field && field->isEnabled();
     if (!takesKeys_) return;
     PostponeInput([field] {

@@ -21,7 +21,7 @@ class CChildView : public QWidget {
   /// Simulation first, then the picture.
   ReactiveMFC::EIdle OnIdle(bool hasSpaceballFocus);
   void SetCameraPreset(ECameraPreset preset) { scene_.ApplyCameraPreset(preset); }
-  /// The 3D mouse is in use, or a mouse button holds something.
+  /// The 3D mouse is in use, or the mouse holds something.
   bool IsInputDeviceInteracting() const { return scene_.IsInputDeviceInteracting(); }
 
  private:

@@ -290,6 +290,29 @@ TEST_F(IdleLoopTest, ATabThatIsClickedDuringWorkComesToTheFrontBeforeTheNextKey)
   EXPECT_EQ(frame.currentWidget(), &fields[1]);
 }
 
+TEST_F(IdleLoopTest, AClickOnATabNeitherOvertakesKeysNorIsLostToTheWorkThatTheyAskedFor) {
+  QTabWidget frame;
+  QLineEdit fields[2];
+  for (QLineEdit& field : fields) frame.addTab(&field, "Platform");
+  ShowActive(frame);
+  fields[0].setFocus();
+  QWindow* const window = frame.windowHandle();
+  const QPoint tab = frame.tabBar()->mapTo(&frame, frame.tabBar()->tabRect(1).center());
+  DuringLongWork([&] { QTest::keyClick(window, '4'); });
+  SetIdleWork([] { return EIdle::Done; },
+              [&] {
+                if (fields[0].text().isEmpty() || !fields[1].text().isEmpty()) return;
+                DuringLongWork([&] { QTest::mouseRelease(window, Qt::LeftButton, {}, tab); });
+                fields[1].setText("1");
+              });
+  ShowActive(frame);
+  QTest::mousePress(window, Qt::LeftButton, {}, tab);
+  QTest::keyClick(window, '7');
+  RunLoop(5000, [&] { return fields[1].text().size() == 2; });
+  EXPECT_EQ(fields[0].text(), "4");
+  EXPECT_EQ(fields[1].text(), "17");
+}
+
 TEST_F(IdleLoopTest, KeysWaitBehindAQuestionButNotBehindTheDialogThatTheyOpen) {
   QLineEdit field;
   QList<EAnswer> answers;
