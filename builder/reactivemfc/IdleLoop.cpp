@@ -9,6 +9,7 @@
 #include <QTabWidget>
 #include <QTimer>
 #include <QWindow>
+#include <limits>
 #include <list>
 #include <memory>
 
@@ -55,12 +56,12 @@ EIdle RunWork(const std::function<EIdle()>& mainWork) {
   return next;
 }
 
-void DeliverPostponedInput() {
+void DeliverPostponedInput(size_t count = std::numeric_limits<size_t>::max()) {
   if (Loop().pauses > 0 || Loop().isWorking) return;
   std::list<std::function<void()>>& input = Loop().postponedInput;
   // A key has opened this dialog. Those behind it were not meant for the window, and answer nothing unseen.
   if (Loop().isDelivering && QApplication::activeModalWidget()) input.clear();
-  while (!input.empty() && !QApplication::activeModalWidget()) {
+  for (; count > 0 && !input.empty() && !QApplication::activeModalWidget(); --count) {
     const std::function<void()> deliver = std::move(input.front());
     input.pop_front();
     const QScopedValueRollback delivering(Loop().isDelivering, true);
@@ -104,14 +105,16 @@ struct CInputFilter : QObject {
                          type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
     if (!isInput || !receiver->isWindowType()) return false;  // windows hand it on to their controls
     const QPointer<QObject> window(receiver);
-    if (event->isPointerEvent()) DeliverPostponedInput();  // it was typed before the click
+    // What was typed before the click, and not what is typed after it while that brings about long work.
+    if (event->isPointerEvent()) DeliverPostponedInput(Loop().postponedInput.size());
     RunWork(Loop().catchUp);
     isKeyAnnounced_ = type == QEvent::ShortcutOverride;
     if (!window) return true;
     // A dialog of that may have taken the release of the mouse button.
-    const bool isRefused = event->isPointerEvent() && QApplication::mouseButtons() == Qt::NoButton;
-    if (isRefused) PostponeTabClick(static_cast<QWindow&>(*receiver), static_cast<QMouseEvent&>(*event));
-    return isRefused;
+    if (!event->isPointerEvent() || QApplication::mouseButtons() != Qt::NoButton) return false;
+    const auto& click = static_cast<QMouseEvent&>(*event);
+    if (const auto changeTab = GetTabChange(static_cast<QWindow&>(*receiver), click)) changeTab();
+    return true;
   }
 
  private:
@@ -166,18 +169,17 @@ void PostponeKey(QWindow& window, QKeyEvent& key) {
   });
 }
 
-bool PostponeTabClick(const QWindow& window, const QMouseEvent& click) {
+std::function<void()> GetTabChange(const QWindow& window, const QMouseEvent& click) {
   const QPoint point = click.position().toPoint();
   const QWidget* const clicked = QWidget::find(window.winId());
   const QWidget* const control = clicked ? clicked->childAt(point) : nullptr;
   const QPointer pages = qobject_cast<QTabWidget*>(control ? control->parentWidget() : nullptr);
-  if (!pages || click.button() != Qt::LeftButton) return false;
+  if (!pages || click.button() != Qt::LeftButton) return {};
   const QTabBar& tabs = *pages->tabBar();
   const QPointer page = pages->widget(tabs.tabAt(tabs.mapFrom(clicked, point)));
-  PostponeInput([pages, page] {
+  return [pages, page] {
     if (pages && page) pages->setCurrentWidget(page);
-  });
-  return true;
+  };
 }
 
 CIdlePause::CIdlePause() { ++Loop().pauses; }

@@ -43,9 +43,9 @@ bool IsIdlePaused();
 /// a Delete that would not edit a text: it would remove what has been selected while it waited.
 void PostponeInput(std::function<void()> deliver);
 void PostponeKey(QWindow& window, QKeyEvent& key);
-/// Of a click that is refused: a tab comes to the front later, since it cannot become another one as a row can.
-/// @return false when the click was on no tab
-bool PostponeTabClick(const QWindow& window, const QMouseEvent& click);
+/// What is left to do when a click on a tab was refused: it cannot have become another tab, as a row can have become
+/// another row. Empty for any other click.
+std::function<void()> GetTabChange(const QWindow& window, const QMouseEvent& click);
 
 /// Dialogs call it, so that they live without the program's idle work too.
 void EnsureIdleLoop();

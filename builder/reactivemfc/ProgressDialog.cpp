@@ -165,7 +165,7 @@ class CInputBarrier : public QObject {
   /// A click is refused, but for a tab. The keys after it are not meant for the control that has the focus. A text
   /// field will get them. Elsewhere they would act on another row than the clicked one.
   void onClick(const QWindow& window, const QMouseEvent& click) {
-    if (PostponeTabClick(window, click)) return;
+    if (auto changeTab = GetTabChange(window, click)) return PostponeInput(std::move(changeTab));
     const QWidget* const clicked = QWidget::find(window.winId());
     const QPointer field = qobject_cast<QLineEdit*>(clicked ? clicked->childAt(click.position().toPoint()) : nullptr);
     takesKeys_ = field && field->isEnabled();

@@ -302,12 +302,14 @@ TEST_F(IdleLoopTest, AClickOnATabNeitherOvertakesKeysNorIsLostToTheWorkThatTheyA
   SetIdleWork([] { return EIdle::Done; },
               [&] {
                 if (fields[0].text().isEmpty() || !fields[1].text().isEmpty()) return;
-                DuringLongWork([&] { QTest::mouseRelease(window, Qt::LeftButton, {}, tab); });
+                DuringLongWork([&] {
+                  QTest::mouseRelease(window, Qt::LeftButton, {}, tab);
+                  QTest::keyClick(window, '7');
+                });
                 fields[1].setText("1");
               });
   ShowActive(frame);
   QTest::mousePress(window, Qt::LeftButton, {}, tab);
-  QTest::keyClick(window, '7');
   RunLoop(5000, [&] { return fields[1].text().size() == 2; });
   EXPECT_EQ(fields[0].text(), "4");
   EXPECT_EQ(fields[1].text(), "17");
