@@ -1,5 +1,5 @@
 // The start of every test program. Whether ctest or a developer starts it, it neither reads nor changes the user's
-// settings, and does not depend on his language or desktop. Programs that a test starts inherit all of it.
+// settings, and does not depend on his language, fonts or desktop. Programs that a test starts inherit all of it.
 
 #include <gmock/gmock.h>
 
@@ -12,7 +12,7 @@
 
 namespace {
 
-/// Language, display, screen scaling, theme, session manager and proxies.
+/// Language, fonts, display, screen scaling, theme, session manager and proxies.
 void ForgetDesktop() {
   const QRegularExpression ofTheDesktop(
       "^(LANG|LANGUAGE|LC_.*|XDG_.*|QT_(QPA|SCALE|SCREEN|FONT|STYLE|IM)_.*|DESKTOP_SESSION|SESSION_MANAGER|"
@@ -21,6 +21,7 @@ void ForgetDesktop() {
     qunsetenv(qPrintable(name));
   }
   qputenv("LANG", "C.UTF-8");
+  qputenv("FONTCONFIG_FILE", VNB_TEST_FONTS);
   qputenv("QT_QPA_PLATFORM", "offscreen");
 }
 
