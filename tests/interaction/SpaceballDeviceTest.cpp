@@ -6,16 +6,16 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-#include <QDeadlineTimer>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QProcess>
 #include <QTemporaryDir>
 #include <array>
 #include <cstdlib>
-#include <functional>
+#include <thread>
 
 #include "tests/support/SourceTree.h"
+#include "tests/support/Threads.h"
 #include "tests/support/WidgetApplication.h"
 
 namespace {
@@ -29,6 +29,7 @@ class Spacenav : public WidgetTest {
   ~Spacenav() override {
     SetSpaceballDevice(nullptr);
     KillDaemon();
+    answering_ = {};
     ::close(terminal_);
     qunsetenv("SPNAV_SOCKET");
   }
@@ -39,6 +40,7 @@ class Spacenav : public WidgetTest {
     ASSERT_TRUE(settings.open(QIODevice::WriteOnly));
     settings.write(QByteArray("serial = ") + ptsname(terminal_) + "\n");
     settings.close();
+    answering_ = std::jthread([this](const std::stop_token& stop) { answer(stop); });
     daemon_.setWorkingDirectory(folder_.path());
     daemon_.start(program, {"-d", "-c", settings.fileName()});
   }
@@ -54,24 +56,23 @@ class Spacenav : public WidgetTest {
     }
     send(report + "\r");
   }
-  /// Meanwhile the device answers the daemon's question for its version.
-  bool Wait(const std::function<bool()>& isDone) {
-    for (const QDeadlineTimer deadline(60'000); !deadline.hasExpired(); QTest::qWait(10)) {
-      char received[256];
-      const ssize_t count = ::read(terminal_, received, sizeof received);
-      if (count > 0 && QByteArray(received, count).contains("vQ")) send("v  MAGELLAN  Version 6.60\r");
-      if (isDone()) return true;
-    }
-    return false;
-  }
   bool IsDaemonListening() const { return QFile::exists(folder_.filePath("run/spnav.sock")); }
 
  private:
   void send(const QByteArray& bytes) { EXPECT_EQ(::write(terminal_, bytes.data(), bytes.size()), bytes.size()); }
+  /// The daemon asks once for the device's version and waits a quarter of a second, whatever else the test does.
+  void answer(const std::stop_token& stop) {
+    for (; !stop.stop_requested(); QTest::qSleep(1)) {
+      char received[256];
+      const ssize_t count = ::read(terminal_, received, sizeof received);
+      if (count > 0 && QByteArray(received, count).contains("vQ")) send("v  MAGELLAN  Version 6.60\r");
+    }
+  }
 
   QTemporaryDir folder_;
   const int terminal_ = posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK);
   QProcess daemon_;
+  std::jthread answering_;
 };
 
 }  // namespace
@@ -87,11 +88,11 @@ TEST_F(Spacenav, ADeflectionActsByTimeUntilItEndsOrTheDaemonDies) {
   if (!QFile::exists(program)) GTEST_SKIP() << "scripts/setup --tests brings the daemon";
   StartDaemon(program);
   ISpaceballDevice& device = SpaceballDevice();
-  ASSERT_TRUE(Wait([&] { return IsDaemonListening() && (device.Open(), device.IsPresent()); }));
+  ASSERT_TRUE(ProcessEventsUntil([&] { return IsDaemonListening() && (device.Open(), device.IsPresent()); }));
   EXPECT_FALSE(device.Read());
 
   Report({100, 200, 300, 40, 50, 60});
-  ASSERT_TRUE(Wait([&] { return device.Read().has_value(); }));
+  ASSERT_TRUE(ProcessEventsUntil([&] { return device.Read().has_value(); }));
   QElapsedTimer timer;
   timer.start();
   device.Read();
@@ -104,12 +105,12 @@ TEST_F(Spacenav, ADeflectionActsByTimeUntilItEndsOrTheDaemonDies) {
   EXPECT_LT((motion.rotation / reports - CbVector3f{40, 50, -60}).Length(), 0.01);
 
   Report({});
-  EXPECT_TRUE(Wait([&] { return !device.Read(); }));
+  EXPECT_TRUE(ProcessEventsUntil([&] { return !device.Read(); }));
 
   Report({100});
-  ASSERT_TRUE(Wait([&] { return device.Read().has_value(); }));
+  ASSERT_TRUE(ProcessEventsUntil([&] { return device.Read().has_value(); }));
   KillDaemon();
-  EXPECT_TRUE(Wait([&] { return !device.IsPresent(); })) << "the event loop alone notices it";
+  EXPECT_TRUE(ProcessEventsUntil([&] { return !device.IsPresent(); })) << "the event loop alone notices it";
   EXPECT_FALSE(device.Read());
   device.Open();
   EXPECT_FALSE(device.IsPresent());
