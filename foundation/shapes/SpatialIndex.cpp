@@ -1,6 +1,10 @@
 #include "foundation/shapes/SpatialIndex.h"
 
+#if __has_include(<embree4/rtcore.h>)
+#include <embree4/rtcore.h>
+#else
 #include <embree3/rtcore.h>
+#endif
 
 #include <algorithm>
 
@@ -9,6 +13,31 @@
 
 namespace Geometry {
 namespace {
+
+// Embree 4 takes a filter with the arguments of the call, Embree 3 with the context of the ray.
+#if RTC_VERSION_MAJOR >= 4
+using RayContext = RTCRayQueryContext;
+constexpr RTCSceneFlags c_callsHaveFilters = RTC_SCENE_FLAG_FILTER_FUNCTION_IN_ARGUMENTS;
+
+void Intersect(RTCScene scene, RTCRayHit& query, RayContext& context, RTCFilterFunctionN filter = nullptr) {
+  rtcInitRayQueryContext(&context);
+  RTCIntersectArguments arguments;
+  rtcInitIntersectArguments(&arguments);
+  arguments.context = &context;
+  arguments.filter = filter;
+  if (filter) arguments.flags = RTC_RAY_QUERY_FLAG_INVOKE_ARGUMENT_FILTER;
+  rtcIntersect1(scene, &query, &arguments);
+}
+#else
+using RayContext = RTCIntersectContext;
+constexpr RTCSceneFlags c_callsHaveFilters = RTC_SCENE_FLAG_CONTEXT_FILTER_FUNCTION;
+
+void Intersect(RTCScene scene, RTCRayHit& query, RayContext& context, RTCFilterFunctionN filter = nullptr) {
+  rtcInitIntersectContext(&context);
+  context.filter = filter;
+  rtcIntersect1(scene, &context, &query);
+}
+#endif
 
 RTCDevice GetDevice() {
   static const RTCDevice device = [] {
@@ -30,8 +59,7 @@ struct CSpatialIndex::SImplementation {
       : positions(mesh.GetPositions().begin(), mesh.GetPositions().end()),
         triangles(mesh.GetTriangles().begin(), mesh.GetTriangles().end()) {
     positions.emplace_back();  // the last vertex is read with 16 bytes
-    rtcSetSceneFlags(
-        scene, RTCSceneFlags(RTC_SCENE_FLAG_ROBUST | RTC_SCENE_FLAG_COMPACT | RTC_SCENE_FLAG_CONTEXT_FILTER_FUNCTION));
+    rtcSetSceneFlags(scene, RTCSceneFlags(RTC_SCENE_FLAG_ROBUST | RTC_SCENE_FLAG_COMPACT | c_callsHaveFilters));
     const RTCGeometry geometry = rtcNewGeometry(GetDevice(), RTC_GEOMETRY_TYPE_TRIANGLE);
     rtcSetSharedGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3, positions.data(), 0,
                                sizeof(CbVector3f), positions.size() - 1);
@@ -67,20 +95,17 @@ RTCRayHit MakeRay(const KvRay& ray, float maxT) {
 
 CSpatialIndex::SHit MakeHit(const RTCRay& ray, const RTCHit& hit) { return {{ray.tfar, {hit.u, hit.v}}, hit.primID}; }
 
-/// Collects every hit and lets the ray go on.
-struct SCollector : RTCIntersectContext {
+struct SCollector : RayContext {
   std::vector<CSpatialIndex::SHit> hits;
-
-  SCollector() {
-    rtcInitIntersectContext(this);
-    filter = [](const RTCFilterFunctionNArguments* arguments) {
-      static_cast<SCollector*>(arguments->context)
-          ->hits.push_back(MakeHit(*reinterpret_cast<const RTCRay*>(arguments->ray),
-                                   *reinterpret_cast<const RTCHit*>(arguments->hit)));
-      arguments->valid[0] = 0;
-    };
-  }
 };
+
+/// Notes the hit and lets the ray go on.
+void Collect(const RTCFilterFunctionNArguments* arguments) {
+  static_cast<SCollector*>(arguments->context)
+      ->hits.push_back(
+          MakeHit(*reinterpret_cast<const RTCRay*>(arguments->ray), *reinterpret_cast<const RTCHit*>(arguments->hit)));
+  arguments->valid[0] = 0;
+}
 
 }  // namespace
 
@@ -123,9 +148,8 @@ std::optional<CSpatialIndex::SNearest> CSpatialIndex::FindNearest(CbVector3f poi
 std::optional<CSpatialIndex::SHit> CSpatialIndex::FindFirstHit(const KvRay& ray, float maxT) const {
   if (!implementation_) return {};
   RTCRayHit query = MakeRay(ray, maxT);
-  RTCIntersectContext context;
-  rtcInitIntersectContext(&context);
-  rtcIntersect1(implementation_->scene, &context, &query);
+  RayContext context;
+  Intersect(implementation_->scene, query, context);
   if (query.hit.geomID == RTC_INVALID_GEOMETRY_ID) return {};
   return MakeHit(query.ray, query.hit);
 }
@@ -134,7 +158,7 @@ std::vector<CSpatialIndex::SHit> CSpatialIndex::FindAllHits(const KvRay& ray, fl
   if (!implementation_) return {};
   RTCRayHit query = MakeRay(ray, maxT);
   SCollector collector;
-  rtcIntersect1(implementation_->scene, &collector, &query);
+  Intersect(implementation_->scene, query, collector, Collect);
   std::sort(collector.hits.begin(), collector.hits.end(),
             [](const SHit& a, const SHit& b) { return a.t != b.t ? a.t < b.t : a.triangle < b.triangle; });
   return std::move(collector.hits);
