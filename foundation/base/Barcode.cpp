@@ -6,6 +6,15 @@
 
 #include "foundation/base/Exception.h"
 
+namespace {
+
+constexpr int c_mostCharacters = 60;
+
+/// In modules, with the characters that start and check it.
+constexpr int c_largestWidth = (1 + c_mostCharacters + 1) * 11 + 13;
+
+}  // namespace
+
 QImage MakeBarcode(const std::string& text) {
   const std::unique_ptr<zint_symbol, decltype(&ZBarcode_Delete)> symbol(ZBarcode_Create(), ZBarcode_Delete);
   if (!symbol) throw CbException("The barcode cannot be made: out of memory.");
@@ -19,6 +28,7 @@ QImage MakeBarcode(const std::string& text) {
   if (text.empty() || ZBarcode_Encode_and_Buffer(symbol.get(), source, int(text.size()), 0) >= ZINT_ERROR) {
     throw CbException("The barcode cannot be made: " + std::string(text.empty() ? "it has no text" : symbol->errtxt));
   }
+  if (symbol->width > c_largestWidth) throw CbException("The barcode cannot be made: the text is too long");
   QImage image(symbol->bitmap_width, symbol->bitmap_height, QImage::Format_ARGB32);
   const unsigned char* pixel = symbol->bitmap;  // red, green, blue in rows
   for (int y = 0; y < image.height(); ++y) {

@@ -24,6 +24,7 @@ TEST(Barcode, HasItsModules) {
   widths.resize(12);
   EXPECT_EQ(widths, (std::vector{2, 1, 1, 2, 1, 4, 1, 1, 1, 3, 2, 3}));  // start of code B, "A"
   EXPECT_THROW(MakeBarcode(""), CbException);
+  EXPECT_FALSE(MakeBarcode(std::string(60, 'A')).isNull());
   EXPECT_THROW(MakeBarcode(std::string(61, 'A')), CbException);
 }
 
