@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+// GCC 14 overlooks that a round leaves the observable before it ends, unless the observable has died.
+#pragma GCC diagnostic ignored "-Wdangling-pointer"
+
 KvObservable::~KvObservable() {
   NotifyDestroyed();
   for (SRound* round = round_; round; round = round->outer) round->observableDied = true;
