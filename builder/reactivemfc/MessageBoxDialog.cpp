@@ -119,7 +119,7 @@ void KvMessageBoxDialog::showEvent(QShowEvent* event) {
 /// The marked letters choose a button without Alt, too: there is nothing to type into.
 void KvMessageBoxDialog::keyPressEvent(QKeyEvent* event) {
   const QKeySequence letter(Qt::ALT | Qt::Key(event->key()));
-  for (CButtonCtrl* const button : findChildren<CButtonCtrl*>()) {
+  for (QPushButton* const button : findChildren<QPushButton*>()) {
     if (event->modifiers() == Qt::NoModifier && button->shortcut() == letter) return button->click();
   }
   QDialog::keyPressEvent(event);

@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QTest>
+#include <vector>
 
 #include "tests/support/GuiApplication.h"
 
@@ -28,10 +29,20 @@ inline void ShowActive(QWidget& window) {
   ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
 }
 
+/// The window's parts of this class. `findChildren` knows only classes with Q_OBJECT.
+template <class T>
+std::vector<T*> FindAll(const QWidget& window) {
+  std::vector<T*> found;
+  for (QWidget* const part : window.findChildren<QWidget*>()) {
+    if (auto* const match = dynamic_cast<T*>(part)) found.push_back(match);
+  }
+  return found;
+}
+
 /// The control that says this, or that stands under this caption (without its colon); null when there is none.
 template <class T>
 T* Find(const QWidget& window, const QString& text) {
-  for (T* const control : window.findChildren<T*>()) {
+  for (T* const control : FindAll<T>(window)) {
     if (control->accessibleName() == text || control->property("text") == text) return control;
   }
   return nullptr;

@@ -38,7 +38,7 @@ TEST_F(NewPrinterTest, CreatesOnlyWhatWasChosen) {
   CNewPrinterSheet sheet;
   ShowActive(sheet);
   auto* const create = Find<QPushButton>(sheet, "Create");
-  auto* const list = sheet.findChild<CListCtrl*>();
+  auto* const list = FindAll<CListCtrl>(sheet).at(0);
   EXPECT_TRUE(list->hasFocus());
   EXPECT_FALSE(create->isEnabled());
   QTest::keyClick(&sheet, Qt::Key_Return);
@@ -54,7 +54,7 @@ TEST_F(NewPrinterTest, CreatesOnlyWhatWasChosen) {
 TEST_F(NewPrinterTest, ModelPresetsStayWhenTheTemplateChanges) {
   CNewPrinterSheet sheet;
   ShowActive(sheet);
-  auto* const list = sheet.findChild<CListCtrl*>();
+  auto* const list = FindAll<CListCtrl>(sheet).at(0);
   auto* const source = Find<CComboBoxCtrl>(sheet, "Select the source of the model presets");
   const CPrinter& printer = sheet.GetEditedState();
   const size_t standardCount = printer.ModelPresets.size();

@@ -13,7 +13,7 @@ TEST_F(OpenJobTest, TakesAnyReferenceButNotOneThatWasDeleted) {
   COpenJobDialog dialog;
   ShowActive(dialog);
   auto* const open = Find<QPushButton>(dialog, "Open");
-  auto* const field = dialog.findChild<CBrowseCtrl*>();
+  auto* const field = FindAll<CBrowseCtrl>(dialog).at(0);
   EXPECT_TRUE(open->isEnabled());
   Retype(field, "4");
   Retype(field, "");

@@ -46,7 +46,7 @@ class CThingSheet : public CStateSheet<CThing> {
 class SheetTest : public WidgetTest {
  protected:
   SheetTest() { CNamePage::made = 0; }
-  static CEditCtrl& Edit(QWidget& window) { return *window.findChild<CEditCtrl*>(); }
+  static CEditCtrl& Edit(QWidget& window) { return *FindAll<CEditCtrl>(window).at(0); }
 };
 
 }  // namespace

@@ -56,7 +56,7 @@ TEST_F(MainFrameTest, NeitherListNorScannerAddsModelsToThePreview) {
   EXPECT_TRUE(platform.Models.empty());
 
   State().Modify([](CVNBState& state) { state.Preferences.EnableBarcodeMode = true; });
-  auto& filter = *window.findChild<CAvailableModelsFilterControl*>();
+  auto& filter = *FindAll<CAvailableModelsFilterControl>(window).at(0);
   QTest::keyClicks(&filter, "1\r");
   Settle();
   EXPECT_TRUE(platform.Models.empty());

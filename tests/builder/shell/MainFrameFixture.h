@@ -34,7 +34,7 @@ class MainFrameTest : private SWidgets, public CDocumentsFixture {
     return enabled;
   }
   ReactiveMFC::CListCtrl& GetList(const QString& name) {
-    for (auto* const list : window.findChildren<ReactiveMFC::CListCtrl*>()) {
+    for (auto* const list : FindAll<ReactiveMFC::CListCtrl>(window)) {
       if (list->accessibleName() == name) return *list;
     }
     throw std::runtime_error("no such list");

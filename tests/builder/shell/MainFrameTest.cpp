@@ -221,7 +221,7 @@ TEST_F(MainFrameTest, AScanAfterAClickInTheListGoesToTheFilter) {
     for (const QChar key : code + '\r') QTest::keyClick(window.focusWidget(), key.toLatin1());
     Settle();
   };
-  window.findChild<CAvailableModelsFilterControl*>()->setFocus();
+  FindAll<CAvailableModelsFilterControl>(window).at(0)->setFocus();
   scan("1");
   Click(files, "1L");
   files.setFocus();
@@ -331,7 +331,7 @@ TEST_F(MainFrameTest, EveryScannedCodeReplacesTheOneBefore) {
   State().Modify([](CVNBState& state) { state.Preferences.EnableBarcodeMode = true; });
   Create("1");
   Settle();
-  auto& filter = *window.findChild<CAvailableModelsFilterControl*>();
+  auto& filter = *FindAll<CAvailableModelsFilterControl>(window).at(0);
   for (const char* const code : {"4711", "4711", "4712"}) {
     QTest::keyClicks(&filter, code);
     QTest::keyClick(&filter, Qt::Key_Return);

@@ -37,7 +37,7 @@ namespace {
 
 template <class T>
 T& Find(QWidget& window, const QString& name) {
-  for (T* const control : window.findChildren<T*>()) {
+  for (T* const control : FindAll<T>(window)) {
     const auto* const button = qobject_cast<QAbstractButton*>(control);
     if (control->accessibleName() == name || (button && button->text().remove('&') == name)) return *control;
   }
@@ -149,7 +149,7 @@ TEST_F(RoadTest, FromTheFirstStartToTheExportedFiles) {
   {
     CVNBApplication program;
     answers.Expect("Create a new printer", [](QWidget& sheet) {
-      DoubleClick(*sheet.findChild<CListCtrl*>(), "MAX");
+      DoubleClick(*FindAll<CListCtrl>(sheet).at(0), "MAX");
       Press(sheet, "Create");
     });
     ASSERT_EQ(program.Start({}), std::nullopt);
@@ -245,7 +245,7 @@ TEST_F(RoadTest, AStartThatFailsSaysWhyOnceAndEndsWithItsCode) {
     box.close();
   });
   answers.Expect("Welcome to Vantrel Builder!", agree);
-  answers.Expect("Create a new printer", [](QWidget& sheet) { DoubleClick(*sheet.findChild<CListCtrl*>(), "MAX"); });
+  answers.Expect("Create a new printer", [](QWidget& sheet) { DoubleClick(*FindAll<CListCtrl>(sheet).at(0), "MAX"); });
   ASSERT_EQ(start({}), std::nullopt);
 
   QFile preferences(GetDefaultPreferencesFilePath(system));
@@ -282,7 +282,7 @@ TEST_F(RoadTest, TheAdviceComesEachTimeAMissing3DMouseIsSwitchedOn) {
   CFakeSpaceball spaceball;
   CVNBApplication program;
   answers.Expect("Welcome to Vantrel Builder!", [](QWidget& sheet) { Press(sheet, "OK"); });
-  answers.Expect("Create a new printer", [](QWidget& sheet) { DoubleClick(*sheet.findChild<CListCtrl*>(), "MAX"); });
+  answers.Expect("Create a new printer", [](QWidget& sheet) { DoubleClick(*FindAll<CListCtrl>(sheet).at(0), "MAX"); });
   ASSERT_EQ(program.Start({}), std::nullopt);
   const auto switchTo = [](bool on) {
     State().Modify([&](CVNBState& state) {
@@ -332,7 +332,7 @@ TEST_F(RoadTest, ALaboratoryIsSetUpByTheWindowsAloneAndItsTaskFillsAPlatform) {
       static_cast<QDialog&>(sheet).accept();
     });
   };
-  const auto pickFromCatalogue = [](QWidget& sheet) { DoubleClick(*sheet.findChild<CListCtrl*>(), "MAX"); };
+  const auto pickFromCatalogue = [](QWidget& sheet) { DoubleClick(*FindAll<CListCtrl>(sheet).at(0), "MAX"); };
   answers.Expect("Welcome to Vantrel Builder!", [](QWidget& sheet) { Press(sheet, "OK"); });
   answers.Expect("Create a new printer", pickFromCatalogue);
 
