@@ -170,20 +170,27 @@ TEST(Schemas, RowsThatMakeNoDifferenceAreDisabledOrHidden) {
   {
     namespace Keys = VNB::ModelProperties::Supports;
     CModelPropertiesSchema schema;
-    const auto count = [&](const QString& type, const QString& connectors) {
+    const struct {
+      QLatin1String type, connectors;
+      int supports, thicknessOfConnectors;
+    } cases[] = {{Keys::TypeOptions::CrossPillar, Keys::ConnectorsOptions::Walls, 2, 2},
+                 {Keys::TypeOptions::CrossPillar, Keys::ConnectorsOptions::MinimumSpanningTree, 2, 1},
+                 {Keys::TypeOptions::None, Keys::ConnectorsOptions::Walls, 1, 1}};
+    const QStringView ofSupports[] = {Keys::Connectors,       Keys::ThicknessAtModel,      Keys::ThicknessAtBaseplate,
+                                      Keys::PenetrationDepth, Keys::MinimumDistance,       Keys::MaximumSupportedHeight,
+                                      Keys::AddWithinCavity,  Keys::IntersectionResolution};
+    for (const auto& c : cases) {
       KvPropletData data;
       schema.WriteDefaults(data);
-      data.Set(Keys::Type, type);
-      data.Set(Keys::Connectors, connectors);
+      data.Set(Keys::Type, c.type);
+      data.Set(Keys::Connectors, c.connectors);
       schema.UpdateCustomMembers(data);
-      int enabled = 0;
-      for (const auto& element : schema.GetElements()) enabled += element->IsEnabled();
-      return enabled;
-    };
-    const int all = count("CrossPillar", "Walls");
-    EXPECT_EQ(all, static_cast<int>(schema.GetElements().size()));
-    EXPECT_EQ(count("CrossPillar", "MinimumSpanningTree"), all - 1);
-    EXPECT_EQ(count("None", "Walls"), all - 9);
+      EXPECT_EQ(GetAppearance(schema, Keys::Type), 2);
+      EXPECT_EQ(GetAppearance(schema, Keys::ThicknessOfConnectors), c.thicknessOfConnectors) << c.connectors.data();
+      for (const QStringView key : ofSupports) {
+        EXPECT_EQ(GetAppearance(schema, key), c.supports) << key.toUtf8().data();
+      }
+    }
     schema.UpdateCustomMembers({});
     EXPECT_EQ(GetAppearance(schema, Keys::Type), 1) << "no data, nothing to edit";
   }
