@@ -64,7 +64,7 @@ TEST_F(WorkspaceTest, TheNextStartFindsItAndResetUndoesIt) {
 
   CMainFrame next;
   next.ShowAsLast();
-  const CDockablePane& factory = GetPane(next, "Build Factory");
+  CDockablePane& factory = GetPane(next, "Build Factory");
   EXPECT_EQ(GetEntries(next, "Toolbar: Standard"), "Save As,|,New");
   EXPECT_EQ(GetEntries(next, "Context menu: Platform"), "Layer Above");
   EXPECT_TRUE(GetHolder(next, "Toolbar: View").HasTextLabels());
@@ -138,7 +138,7 @@ TEST_F(WorkspaceTest, TheCustomizeDialogAddsMovesAndRemoves) {
 }
 
 TEST_F(WorkspaceTest, AButtonThatIsCheckedAgainReturnsToItsPlace) {
-  const CCommandHolder& bar = GetHolder(window, "Toolbar: Standard");
+  CCommandHolder& bar = GetHolder(window, "Toolbar: Standard");
   QMenu& menu = *static_cast<QToolButton&>(GetButton(bar.GetWindow(), "Add or Remove Buttons")).menu();
   for (int entry = 0; entry < 7; ++entry) {
     for (const bool isThere : {false, true}) {
