@@ -25,6 +25,7 @@ class DocumentCommands : public MainFrameTest {
   /// Types it into the file dialog that comes next.
   void Choose(const QString& title, const QString& text) {
     answers.Expect(title, [text](QWidget& dialog) {
+      ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));  // until then it may replace the name by that of a file
       QLineEdit* const name = dialog.findChild<QLineEdit*>("fileNameEdit");
       name->setText(text);
       QTest::keyClick(name, Qt::Key_Return);
