@@ -70,7 +70,7 @@ std::vector<const CModel*> FindPartners(const CPlatform& platform, const CAvaila
   std::vector<const CModel*> partners;
   if (item.ID.isEmpty()) return partners;
   for (const CModel& model : platform.Models) {
-    if (model.ExternalID == item.ID && !platform.FindPrintedModel(model.UUID)) partners.push_back(&model);
+    if (model.ExternalID == item.ID && !platform.PrintedModels->contains(model.UUID)) partners.push_back(&model);
   }
   return partners;
 }

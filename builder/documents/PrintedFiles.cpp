@@ -108,11 +108,11 @@ std::vector<const CModel*> GetPrintedModels(const CPlatform& platform) {
   return models;
 }
 
-/// The files in the folder of the processed models that belong to a model. A remake is not among them by its name.
+/// The files in the folder of the processed models that belong to a model.
 std::set<QString> GetMovedFiles(const CPlatform& platform) {
   std::set<QString> files;
-  for (const auto& [model, printed] : platform.PrintedModels.Get()) {
-    if (!printed.filePath.isEmpty()) files.insert(printed.movedTo);
+  for (const auto& [model, movedTo] : platform.PrintedModels.Get()) {
+    if (platform.FindModel(model)) files.insert(movedTo);
   }
   return files;
 }
@@ -167,13 +167,10 @@ bool ExportPlatformFiles(const CPlatform& platform, const QString& platformPath,
 }
 
 void NotePrintedModels(CPlatform& platform, const SMovedFiles& moved) {
-  std::map<QUuid, CPlatform::SPrintedModel>& printed = platform.PrintedModels.Modify();
+  std::map<QUuid, QString>& printed = platform.PrintedModels.Modify();
   std::erase_if(printed, [&](const auto& entry) { return !platform.FindModel(entry.first); });
-  for (const CModel* model : GetPrintedModels(platform)) printed[model->UUID].filePath = model->FilePath;
-  for (const auto& [model, target] : moved.targets) {
-    printed[model].filePath = platform.FindModel(model)->FilePath;
-    printed[model].movedTo = target;
-  }
+  for (const CModel* model : GetPrintedModels(platform)) printed.try_emplace(model->UUID);
+  for (const auto& [model, target] : moved.targets) printed[model] = target;
 }
 
 void NoteFilesInFolder(CPlatform& platform, const QString& folder) {
@@ -182,7 +179,7 @@ void NoteFilesInFolder(CPlatform& platform, const QString& folder) {
     const QString path = folder + '/' + QFileInfo(model.FilePath).fileName();
     if (platform.IsFileMoved(model) || known.contains(path)) continue;
     if (!QFileInfo(path).isFile() || QFile::exists(model.FilePath)) continue;
-    platform.PrintedModels.Modify()[model.UUID] = {.filePath = model.FilePath, .movedTo = path, .isFromDocument = true};
+    platform.PrintedModels.Modify()[model.UUID] = path;
   }
 }
 
@@ -193,14 +190,13 @@ void NoteFilesWithoutModel(CPlatform& platform, const CPreferences& preferences,
   for (const SModelFile& file : ListModelFiles(folder)) {
     const QString path = folder + '/' + file.name;
     if (known.contains(path) || (hasReExports && IsOwnModelFile(path))) continue;
-    platform.PrintedModels.Modify()[QUuid::createUuid()].movedTo = path;  // like that of a removed model
+    platform.PrintedModels.Modify()[QUuid::createUuid()] = path;  // like that of a removed model
   }
 }
 
 void NoteEarlierExport(CPlatform& platform) {
   for (const CModel* model : GetPrintedModels(platform)) {
-    platform.PrintedModels.Modify().try_emplace(
-        model->UUID, CPlatform::SPrintedModel{.filePath = model->FilePath, .isFromDocument = true});
+    platform.PrintedModels.Modify().try_emplace(model->UUID);
   }
 }
 
@@ -210,7 +206,7 @@ void LookForMovedFiles(CPlatform& platform, const QString& folder) {
   for (const CModel& model : std::as_const(platform.Models)) {
     const EModelFileState state = states.at(model.UUID);
     if (state == EModelFileState::Moved) {
-      QString& movedTo = platform.PrintedModels.Modify()[model.UUID].movedTo;
+      QString& movedTo = platform.PrintedModels.Modify()[model.UUID];
       if (!QFile::exists(movedTo) && IsShapeInFile(model, model.FilePath)) movedTo.clear();
     } else if (state != EModelFileState::AsRead && !folder.isEmpty()) {
       const KvFileSystem::SPathParts parts = KvFileSystem::SplitPath(model.FilePath);
@@ -218,8 +214,7 @@ void LookForMovedFiles(CPlatform& platform, const QString& folder) {
         return QFile::exists(p) && (known.contains(p) || !IsShapeInFile(model, p));
       });
       if (!QFile::exists(path)) continue;
-      platform.PrintedModels.Modify()[model.UUID] = {
-          .filePath = model.FilePath, .movedTo = path, .isFromDocument = true};
+      platform.PrintedModels.Modify()[model.UUID] = path;
     }
   }
 }

@@ -76,12 +76,13 @@ std::optional<CStateHash> ReadShape(const QString& path) {
 }
 
 /// Whether the next print file holds what lies in a file that was moved.
-bool IsStillPrinted(const CPlatform& platform, const CPlatform::SPrintedModel& moved) {
+bool IsStillPrinted(const CPlatform& platform, const QString& movedTo) {
   return std::ranges::any_of(platform.Models, [&](const CModel& model) {
     if (!platform.FindLayer(model.LayerUUID)) return false;
-    const CPlatform::SPrintedModel* printed = platform.FindPrintedModel(model.UUID);
-    if (printed && printed->movedTo == moved.movedTo) return true;
-    return model.FilePath == moved.filePath && IsShapeInFile(model, moved.movedTo);  // it was added anew from a copy
+    if (platform.IsFileMoved(model)) return platform.PrintedModels->at(model.UUID) == movedTo;
+    // It was added anew from a copy. Orders of equal shape are told apart by their names.
+    return QFileInfo(movedTo).fileName().startsWith(QFileInfo(model.FilePath).completeBaseName()) &&
+           IsShapeInFile(model, movedTo);
   });
 }
 
@@ -128,7 +129,8 @@ std::map<QUuid, EModelFileState> GetModelFileStates(const CPlatform& platform) {
 
 bool HoldsModelFile(const CPlatform& platform, const QString& path) {
   return std::ranges::any_of(platform.FindModelsByFilePath(path), [&](const CModel* model) {
-    return !platform.FindPrintedModel(model->UUID) || GetModelFileState(platform, *model) != EModelFileState::Changed;
+    return !platform.PrintedModels->contains(model->UUID) ||
+           GetModelFileState(platform, *model) != EModelFileState::Changed;
   });
 }
 
@@ -142,10 +144,8 @@ std::vector<SPrintFault> FindModelFileFaults(const CPlatform& platform, const CP
     const EModelFileState state = states.at(model.UUID);
     if (state == EModelFileState::Changed) add(EKind::ModelFileChanged);
     // Laboratories clear their folders of what is printed, so a reprint misses nothing.
-    const CPlatform::SPrintedModel* printed = platform.FindPrintedModel(model.UUID);
-    const bool isReprint = printed && printed->isFromDocument;
     const CModelDirectory* directory = preferences.FindModelDirectoryOfFile(model.FilePath);
-    if (isReprint || !directory) continue;
+    if (platform.PrintedModels->contains(model.UUID) || !directory) continue;
     if (state == EModelFileState::Gone ||
         (state == EModelFileState::OutOfReach && IsDatedFolderGone(*directory, model))) {
       add(EKind::ModelFileGone);
@@ -153,8 +153,8 @@ std::vector<SPrintFault> FindModelFileFaults(const CPlatform& platform, const CP
   }
 
   std::set<QString> leftBehind;
-  for (const auto& [model, printed] : platform.PrintedModels.Get()) {
-    if (QFileInfo::exists(printed.movedTo) && !IsStillPrinted(platform, printed)) leftBehind.insert(printed.movedTo);
+  for (const auto& [model, movedTo] : platform.PrintedModels.Get()) {
+    if (QFileInfo::exists(movedTo) && !IsStillPrinted(platform, movedTo)) leftBehind.insert(movedTo);
   }
   for (const QString& path : leftBehind) faults.push_back({EKind::MovedButNotPrinted, {}, path});
   return faults;

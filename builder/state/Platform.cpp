@@ -51,14 +51,9 @@ QUuid CPlatform::GetLayerUUID(int index) const {
   return index >= 0 && static_cast<size_t>(index) < Layers.size() ? Layers[index].UUID.Get() : QUuid();
 }
 
-const CPlatform::SPrintedModel* CPlatform::FindPrintedModel(const QUuid& uuid) const {
-  const auto found = PrintedModels->find(uuid);
-  return found == PrintedModels->end() ? nullptr : &found->second;
-}
-
 bool CPlatform::IsFileMoved(const CModel& model) const {
-  const SPrintedModel* printed = FindPrintedModel(model.UUID);
-  return printed && !printed->movedTo.isEmpty();
+  const auto printed = PrintedModels->find(model.UUID);
+  return printed != PrintedModels->end() && !printed->second.isEmpty();
 }
 
 std::vector<const CModel*> CPlatform::FindModelsByFilePath(const QString& path) const {
@@ -114,7 +109,7 @@ CPlatform::SModelResult CPlatform::CloneModel(const QUuid& uuid) {
   auto clone = ReactiveState::Clone(*source);
   clone->UUID = QUuid::createUuid();
   clone->LinkedModelUUIDs = std::set<QUuid>();
-  if (const SPrintedModel* printed = FindPrintedModel(uuid)) PrintedModels.Modify().emplace(clone->UUID, *printed);
+  if (PrintedModels->contains(uuid)) PrintedModels.Modify()[clone->UUID] = PrintedModels->at(uuid);
   return {"Successfully cloned.", &AddModel(std::move(clone))};
 }
 

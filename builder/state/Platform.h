@@ -22,17 +22,6 @@ class CPlatform : public CStateClass {
  public:
   explicit CPlatform(CStateClass* owner = nullptr);
 
-  /// What an export did with a model.
-  struct SPrintedModel {
-    QString filePath;
-    QString movedTo;              ///< empty while the file stays where it was
-    bool isFromDocument = false;  ///< it was printed before the document was opened
-
-    friend CStateHash HashValue(const SPrintedModel& printed) {
-      return ReactiveState::Combine(printed.filePath, printed.movedTo, printed.isFromDocument);
-    }
-  };
-
   CStateAtom<QUuid> UUID{this, QUuid::createUuid()};  ///< while it is open; a document gets a new one each time
   CStateAtom<QString> Name{this, "Untitled"};
   CLayer TemporaryLayer{this};       ///< the models on no layer
@@ -40,8 +29,9 @@ class CPlatform : public CStateClass {
   CStateAtom<QUuid> WorkingLayerUUID{this};
   CStateArray<CModel> Models{this};
   CStateAtom<std::set<QUuid>> SelectedModelUUIDs{this};
-  /// By the models' ids. That of a removed model stays until the next export, which has to tell of its file.
-  CStateAtom<std::map<QUuid, SPrintedModel>> PrintedModels{this};
+  /// The ids of the printed models, each with the place that its file was moved to, or nothing. That of a removed model
+  /// stays until the next export, which has to tell of its file.
+  CStateAtom<std::map<QUuid, QString>> PrintedModels{this};
   CPrinter Printer{this};
   CMaterial Material{this};
   CSimulation Simulation{this};
@@ -59,7 +49,6 @@ class CPlatform : public CStateClass {
   CLayer* GetWorkingLayer() { return FindLayer(WorkingLayerUUID); }
   const CLayer* GetNextLayer(const CLayer&) const;      ///< the one above
   const CLayer* GetPreviousLayer(const CLayer&) const;  ///< the one below
-  const SPrintedModel* FindPrintedModel(const QUuid&) const;
 
   /// By an export of this platform. See ModelFileState.h for all else that may become of a file.
   bool IsFileMoved(const CModel&) const;

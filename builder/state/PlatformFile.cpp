@@ -1,7 +1,3 @@
-#include <QFileInfo>
-#include <QStorageInfo>
-#include <QSysInfo>
-#include <algorithm>
 #include <array>
 #include <cstring>
 
@@ -15,61 +11,14 @@ namespace {
 
 constexpr std::array<char, 16> c_signature = {"VNB:PLATFORM"};  // filled up with zeros
 
-using CPrintedModels = std::map<QUuid, CPlatform::SPrintedModel>;
-
-// A document holds an id, but a platform gets a new one when it is opened. So the id is free to tell, in a way that
-// earlier programs pass over, whether models still wait for their print: then it is made of the computer's name. The
-// documents of those programs have a random one and count as printed, as most are that are opened again.
-
-QUuid MakeComputerID() { return QUuid::createUuidV5(QUuid(), QSysInfo::machineHostName()); }
-
-/// Such a folder is the same one on every computer. Its device is named "//server/share" or "server:/share".
-bool IsOnNetwork(const QString& folder) {
-  const QByteArray device = QStorageInfo(folder).device();
-  return device.startsWith("//") || device.contains(":/");
-}
-
-/// Whether a model that the document does not list as printed is an order that waits in its folder, as seen from here.
-bool IsWaitingHere(const CModel& model, const QUuid& documentID) {
-  if (documentID.version() != QUuid::Sha1) return false;
-  return documentID == MakeComputerID() || IsOnNetwork(QFileInfo(model.FilePath).path());
-}
-
-void WritePrintedModels(CbStreamWriteBinary& stream, const CPrintedModels& models) {
-  stream.Write(static_cast<uint32_t>(models.size()));
-  for (const auto& [model, printed] : models) {
-    stream.Write(model);
-    stream.Write(printed.filePath);
-    stream.Write(printed.movedTo);
-  }
-}
-
-CPrintedModels ReadPrintedModels(CbStreamReadBinary& stream) {
-  CPrintedModels models;
-  for (uint32_t count = stream.Read<uint32_t>(); count > 0; --count) {
-    CPlatform::SPrintedModel& printed = models[stream.Read<QUuid>()];
-    printed.filePath = stream.Read<QString>();
-    printed.movedTo = stream.Read<QString>();
-    printed.isFromDocument = true;
-  }
-  return models;
-}
-
 }  // namespace
 
 void CPlatform::WriteFile(QIODevice& file) const {
-  const auto isPrinted = [this](const CModel& model) { return FindPrintedModel(model.UUID) != nullptr; };
-  const auto isMoved = [](const auto& entry) { return !entry.second.movedTo.isEmpty(); };
-  const bool isAllPrinted = std::ranges::all_of(Models, isPrinted);
-  // Earlier programs refuse version 4, so it is written only where the id cannot tell all.
-  const bool needsList =
-      std::ranges::any_of(PrintedModels.Get(), isMoved) || (!isAllPrinted && std::ranges::any_of(Models, isPrinted));
-
   CbStreamWriteBinary(file).WriteBuffer(c_signature.data(), c_signature.size());
   CbDeflateDevice deflate(file);
   CbStreamWriteBinary stream(deflate);
-  stream.WriteVersion(needsList ? 4 : 3);
-  stream.Write(isAllPrinted ? UUID.Get() : MakeComputerID());
+  stream.WriteVersion(3);
+  stream.Write(UUID.Get());
   stream.Write(Name.Get());
   TemporaryLayer.Write(stream);
   WriteElements(stream, Layers);
@@ -78,7 +27,11 @@ void CPlatform::WriteFile(QIODevice& file) const {
   stream.Write(SelectedModelUUIDs.Get());
   Printer.Write(stream);
   Material.Write(stream);
-  if (needsList) WritePrintedModels(stream, PrintedModels);
+  stream.Write(static_cast<uint32_t>(PrintedModels->size()));
+  for (const auto& [model, movedTo] : PrintedModels.Get()) {
+    stream.Write(model);
+    stream.Write(movedTo);
+  }
   deflate.close();
 }
 
@@ -89,8 +42,8 @@ void CPlatform::ReadFile(QIODevice& file) {
 
   CbInflateDevice inflate(file);
   CbStreamReadBinary stream(inflate);
-  const uint32_t version = stream.ReadAndCompareVersion(4);
-  const QUuid documentID = stream.Read<QUuid>();
+  const uint32_t version = stream.ReadAndCompareVersion(3);
+  stream.Read<QUuid>();  // this one got its own
   Name = stream.Read<QString>();
   TemporaryLayer.Read(stream);
   ReadElements(stream, Layers);
@@ -108,13 +61,17 @@ void CPlatform::ReadFile(QIODevice& file) {
   }
   Printer.Read(stream);
   if (version >= 3) Material.Read(stream);
-  if (version >= 4) PrintedModels = ReadPrintedModels(stream);
+  // Earlier programs wrote no list. Most of their documents that are opened again are printed.
+  const bool hasList = !inflate.peek(1).isEmpty();
+  for (uint32_t count = hasList ? stream.Read<uint32_t>() : 0; count > 0; --count) {
+    const auto model = stream.Read<QUuid>();
+    PrintedModels.Modify()[model] = stream.Read<QString>();
+  }
   inflate.VerifyEnd();
 
   repairReferences();
-  for (const CModel& model : std::as_const(Models)) {
-    if (FindPrintedModel(model.UUID) || IsWaitingHere(model, documentID)) continue;
-    PrintedModels.Modify()[model.UUID] = {.filePath = model.FilePath, .isFromDocument = true};
+  if (!hasList) {
+    for (const CModel& model : std::as_const(Models)) PrintedModels.Modify()[model.UUID];
   }
   RenumberLayers();
   if (version <= 1) UpgradeModelPlacement();

@@ -165,7 +165,7 @@ TEST_F(Orders, AReprintRaisesNoQuestion) {
     // The laboratory clears its folders.
     QFile::remove(File("1L"));
     QDir(Path("Platforms")).removeRecursively();
-    EXPECT_EQ(Export(document, EAnswer::No).empty(), move) << "while it is open, the order may have been withdrawn";
+    EXPECT_EQ(Export(document), "");
     CVNBDocument& opened = Reopen(document);
     EXPECT_EQ(Export(opened), "");
     opened.Close();
@@ -247,29 +247,25 @@ TEST_F(Orders, AnOrderThatHasGoneWithTheFolderOfItsDayIsNamed) {
   EXPECT_EQ(Export(document), "");
 }
 
-TEST_F(Orders, ADocumentOfAnEarlierProgramOrAnotherComputerRaisesNoQuestion) {
+TEST_F(Orders, ADocumentOfAnEarlierProgramRaisesNoQuestion) {
   Deliver("1L");
   const CPlatform& platform = Platform(Run());
   QFile::remove(File("1L"));
-  for (const QUuid& id : {platform.UUID.Get(), QUuid::createUuidV5(QUuid(), QString("another computer"))}) {
-    KvFileSystem::ReplaceFile(Path("old.vnb"), TestDocuments::Make("VNB:PLATFORM", 3, [&](CbStreamWriteBinary& stream) {
-                                stream.Write(id);
-                                stream.Write(platform.Name.Get());
-                                platform.TemporaryLayer.Write(stream);
-                                WriteElements(stream, platform.Layers);
-                                stream.Write(platform.WorkingLayerUUID.Get());
-                                WriteElements(stream, platform.Models);
-                                stream.Write(platform.SelectedModelUUIDs.Get());
-                                platform.Printer.Write(stream);
-                                platform.Material.Write(stream);
-                              }));
-    CVNBDocument* old = Open(Path("old.vnb"));
-    ASSERT_TRUE(old);
-    EXPECT_EQ(Models(*old), "1L");
-    EXPECT_EQ(Export(*old), "");
-    old->Close();
-    QDir(Path("Platforms")).removeRecursively();
-  }
+  KvFileSystem::ReplaceFile(Path("old.vnb"), TestDocuments::Make("VNB:PLATFORM", 3, [&](CbStreamWriteBinary& stream) {
+                              stream.Write(platform.UUID.Get());
+                              stream.Write(platform.Name.Get());
+                              platform.TemporaryLayer.Write(stream);
+                              WriteElements(stream, platform.Layers);
+                              stream.Write(platform.WorkingLayerUUID.Get());
+                              WriteElements(stream, platform.Models);
+                              stream.Write(platform.SelectedModelUUIDs.Get());
+                              platform.Printer.Write(stream);
+                              platform.Material.Write(stream);
+                            }));
+  CVNBDocument* old = Open(Path("old.vnb"));
+  ASSERT_TRUE(old);
+  EXPECT_EQ(Models(*old), "1L");
+  EXPECT_EQ(Export(*old), "");
 }
 
 TEST_F(Orders, AMovedFileThatIsNoLongerPrintedIsNamedOnce) {

@@ -314,30 +314,18 @@ TEST(PlatformFile, KeepsThePlatform) {
   EXPECT_EQ(after.SupportsTriangulation->GetRevision(), supports) << "what the document holds is not computed again";
 }
 
-TEST(PlatformFile, KeepsWhatIsPrintedInTheOldestVersionThatCan) {
-  const struct {
-    size_t printed;
-    const char* movedTo;
-    uint32_t version;
-  } c_cases[] = {{0, "", 3}, {2, "", 3}, {1, "", 4}, {2, "/processed/a.stl", 4}};
+TEST(PlatformFile, KeepsWhatIsPrinted) {
   CFiles files;
-  for (const auto& [printed, movedTo, version] : c_cases) {
-    SCOPED_TRACE(testing::Message() << printed << movedTo);
-    CPlatform platform, read;
-    platform.AddLayer(0);
-    for (const char* name : {"a", "b"}) AddModel(platform, files.Get(name));
-    for (size_t i = 0; i < printed; ++i) platform.PrintedModels.Modify()[platform.Models[i].UUID].movedTo = movedTo;
-    QByteArray content = Write(platform);
-    Read(read, content);
-    EXPECT_EQ(read.PrintedModels->size(), printed);
-    for (const auto& [model, note] : read.PrintedModels.Get()) EXPECT_EQ(note.movedTo, movedTo);
-
-    constexpr qint64 c_signatureSize = 16;
-    QBuffer file(&content);
-    file.open(QIODevice::ReadOnly);
-    file.seek(c_signatureSize);
-    CbInflateDevice inflate(file);
-    EXPECT_EQ(CbStreamReadBinary(inflate).Read<uint32_t>(), version);
+  CPlatform platform;
+  platform.AddLayer(0);
+  const QUuid a = AddModel(platform, files.Get("a")), b = AddModel(platform, files.Get("b"));
+  AddModel(platform, files.Get("waiting"));
+  const std::map<QUuid, QString> cases[] = {{}, {{a, ""}, {b, "/processed/b.stl"}}};
+  for (const auto& printed : cases) {
+    platform.PrintedModels = printed;
+    CPlatform read;
+    Read(read, Write(platform));
+    EXPECT_EQ(read.PrintedModels, printed);
   }
 }
 
