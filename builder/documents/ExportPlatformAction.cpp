@@ -51,10 +51,9 @@ bool MayWriteFiles(const CExportOptions& o) {
 }
 
 /// True when the platform will print what is ordered, or the operator wants it as it is.
-bool IsFitToPrint(CPlatform& platform, const CPreferences& preferences, const CExportOptions& options) {
+bool IsFitToPrint(CPlatform& platform, const CPreferences& preferences) {
   std::vector<SPrintFault> faults = CheckPlatform(platform);
   Operator().RunBusy("Check model files", [&](CProgress&) {
-    LookForMovedFiles(platform, options.MovedModelsFolderPath);
     std::ranges::copy(FindModelFileFaults(platform, preferences), std::back_inserter(faults));
   });
   if (faults.empty()) return true;
@@ -203,7 +202,7 @@ QString CExportPlatformAction::Describe() const {
 SExportResult CExportPlatformAction::Execute(CVNBState& state) const {
   CPlatform* const exported = state.FindPlatform(platform);
   if (!exported) return {.ok = false, .message = "The platform could not be found."};
-  if (WritesPlatform(*options) && !IsFitToPrint(*exported, state.Preferences, *options))
+  if (WritesPlatform(*options) && !IsFitToPrint(*exported, state.Preferences))
     return {.ok = false, .message = c_cancelled, .isCancelled = true};
   SExportResult result;
   if (!MayWriteFiles(*options)) {
@@ -225,6 +224,7 @@ SExportResult CExportPlatformAction::Execute(CVNBState& state) const {
     ReturnFreeMemory();
   });
   if (result.hasPlatform) {
+    result.isPlatformSaved = !exported->IsModified();  // before it notes that the models are printed
     NotePrintedModels(*exported, moved);
     // What its task added from now on would be in the document, but in no print file.
     if (const CBuildTask* task = state.BuildFactory.FindBuildTaskOfPlatform(platform)) {

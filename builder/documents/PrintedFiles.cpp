@@ -13,7 +13,6 @@
 #include "builder/geometry/ModelFile.h"
 #include "builder/state/DataDirectory.h"
 #include "builder/state/ModelFileState.h"
-#include "builder/state/ModelFolder.h"
 #include "builder/state/Platform.h"
 #include "builder/state/PlatformTriangulator.h"
 #include "builder/state/Preferences.h"
@@ -108,15 +107,6 @@ std::vector<const CModel*> GetPrintedModels(const CPlatform& platform) {
   return models;
 }
 
-/// The files in the folder of the processed models that belong to a model.
-std::set<QString> GetMovedFiles(const CPlatform& platform) {
-  std::set<QString> files;
-  for (const auto& [model, movedTo] : platform.PrintedModels.Get()) {
-    if (platform.FindModel(model)) files.insert(movedTo);
-  }
-  return files;
-}
-
 }  // namespace
 
 bool ExportPlatformFiles(const CPlatform& platform, const QString& platformPath, const QString& separatePath,
@@ -173,52 +163,6 @@ void NotePrintedModels(CPlatform& platform, const SMovedFiles& moved) {
   for (const auto& [model, target] : moved.targets) printed[model] = target;
 }
 
-void NoteFilesInFolder(CPlatform& platform, const QString& folder) {
-  const std::set<QString> known = GetMovedFiles(platform);
-  for (const CModel& model : std::as_const(platform.Models)) {
-    const QString path = folder + '/' + QFileInfo(model.FilePath).fileName();
-    if (platform.IsFileMoved(model) || known.contains(path)) continue;
-    if (!QFileInfo(path).isFile() || QFile::exists(model.FilePath)) continue;
-    platform.PrintedModels.Modify()[model.UUID] = path;
-  }
-}
-
-void NoteFilesWithoutModel(CPlatform& platform, const CPreferences& preferences, const QString& folder) {
-  const std::set<QString> known = GetMovedFiles(platform);
-  const bool hasReExports = std::ranges::any_of(
-      preferences.ModelDirectories, [](const CModelDirectory& directory) { return directory.ReExportModels.Get(); });
-  for (const SModelFile& file : ListModelFiles(folder)) {
-    const QString path = folder + '/' + file.name;
-    if (known.contains(path) || (hasReExports && IsOwnModelFile(path))) continue;
-    platform.PrintedModels.Modify()[QUuid::createUuid()] = path;  // like that of a removed model
-  }
-}
-
-void NoteEarlierExport(CPlatform& platform) {
-  for (const CModel* model : GetPrintedModels(platform)) {
-    platform.PrintedModels.Modify().try_emplace(model->UUID);
-  }
-}
-
-void LookForMovedFiles(CPlatform& platform, const QString& folder) {
-  const std::set<QString> known = GetMovedFiles(platform);
-  const std::map<QUuid, EModelFileState> states = GetModelFileStates(platform);
-  for (const CModel& model : std::as_const(platform.Models)) {
-    const EModelFileState state = states.at(model.UUID);
-    if (state == EModelFileState::Moved) {
-      QString& movedTo = platform.PrintedModels.Modify()[model.UUID];
-      if (!QFile::exists(movedTo) && IsShapeInFile(model, model.FilePath)) movedTo.clear();
-    } else if (state != EModelFileState::AsRead && !folder.isEmpty()) {
-      const KvFileSystem::SPathParts parts = KvFileSystem::SplitPath(model.FilePath);
-      const QString path = FindPath(folder, parts.title, parts.extension, [&](const QString& p) {
-        return QFile::exists(p) && (known.contains(p) || !IsShapeInFile(model, p));
-      });
-      if (!QFile::exists(path)) continue;
-      platform.PrintedModels.Modify()[model.UUID] = path;
-    }
-  }
-}
-
 void MoveProcessedModelFiles(const CPlatform& platform, const CPreferences& preferences, const QString& folder,
                              SMovedFiles& moved) {
   const std::map<QUuid, EModelFileState> states = GetModelFileStates(platform);
@@ -241,8 +185,9 @@ void MoveProcessedModelFiles(const CPlatform& platform, const CPreferences& pref
         FindPath(folder, parts.title, parts.extension, [](const QString& p) { return QFile::exists(p); });
     failures.Guard([&] {
       KvFileSystem::MoveFile(file, path);
-      for (const CModel* clone : platform.FindModelsByFilePath(file)) {
-        if (states.at(clone->UUID) == EModelFileState::AsRead) moved.targets[clone->UUID] = path;
+      for (const CModel& clone : platform.Models) {
+        if (clone.FilePath == file && states.at(clone.UUID) == EModelFileState::AsRead)
+          moved.targets[clone.UUID] = path;
       }
     });
   }

@@ -28,16 +28,6 @@ struct SMovedFiles {
 
 /// Notes in the platform that its print file was written.
 void NotePrintedModels(CPlatform&, const SMovedFiles&);
-/// For a document that has just been opened: notes the files that lie in the folder of the processed models instead of
-/// their own. It reads none, and comes before the operator can remove their models.
-void NoteFilesInFolder(CPlatform&, const QString& folder);
-/// For a document that missed an export: notes the designers' files in that folder that none of its models came from.
-void NoteFilesWithoutModel(CPlatform&, const CPreferences&, const QString& folder);
-/// For a document that has just been opened, and that was exported after it was saved.
-void NoteEarlierExport(CPlatform&);
-/// Brings those notes in line with the folder of the processed models: a document that was not saved after its export
-/// does not know of the files there, and the operator may have put one back.
-void LookForMovedFiles(CPlatform&, const QString& folder);
 
 // These two handle the printed models whose model directory allows it. A designer's file is never replaced: a second
 // "a.stl" becomes "a-2.stl". When one model fails the others are still done, and the first failure is thrown.

@@ -201,7 +201,7 @@ bool CVNBDocument::Export(const CExportOptions& options) {
   if (isJob() && result.hasPlatform) {
     CExportOptions written;
     written = options;
-    const bool isInFile = hasFile_ && !IsModified() && !isChangedByOthers();
+    const bool isInFile = hasFile_ && (result.isPlatformSaved || !IsModified()) && !isChangedByOthers();
     written.DocumentPath = isInFile ? context_.GetFilePath(EFile::Document) : QString();
     written.GenerateReportCSV = result.hasReportCSV;
     written.GenerateReportPDF = result.hasReportPDF;

@@ -6,7 +6,6 @@
 #include "builder/actions/PlatformActions.h"
 #include "builder/documents/BuildingJobs.h"
 #include "builder/documents/ExportOptions.h"
-#include "builder/documents/PrintedFiles.h"
 #include "builder/state/VNBStateManager.h"
 
 using EFile = CVNBDocumentContext::EFile;
@@ -30,21 +29,6 @@ std::nullptr_t Fail(CVNBDocumentContext& context, const QString& error) { return
 bool IsSameFile(const QString& a, const QString& b) {
   const QFileInfo first(a), second(b);
   return first.exists() ? first == second : first.absoluteFilePath() == second.absoluteFilePath();
-}
-
-/// A document that was not saved after its export does not know of it, but the files of that export do.
-void RecallExport(CPlatform& platform, const CVNBDocumentContext& context) {
-  const QFileInfo print(context.GetFilePath(EFile::Platform)), document(context.GetFilePath(EFile::Document));
-  const bool hasMissedExport =
-      print.exists() && print.fileName().contains(context.GetID()) && print.lastModified() > document.lastModified();
-  const CPreferences& preferences = context.GetRootState();
-  const QString folder = context.GetMovedModelsFolder();
-  if (preferences.MoveProcessedModelFiles && QFileInfo::exists(folder)) {
-    NoteFilesInFolder(platform, folder);
-    if (hasMissedExport) NoteFilesWithoutModel(platform, preferences, folder);
-  } else if (hasMissedExport) {
-    NoteEarlierExport(platform);
-  }
 }
 
 }  // namespace
@@ -121,7 +105,6 @@ CVNBDocument* CVNBDocumentTemplate::OpenDocument(CVNBDocumentContext& context) {
   }
   context.SetPlatformUUID(loaded.platform);  // its printer and material help to find the id in the title
   context.SetFilePath(EFile::Document, path);
-  State().Modify([&](CVNBState& state) { RecallExport(*state.FindPlatform(loaded.platform), context); });
   CVNBDocument& document = add(context, loaded.platform, true);
   document.fingerprint_ = fingerprint;
   context = document.GetContext();

@@ -109,7 +109,11 @@ bool LoadAndNoteShape(CModel& model, QString& message) {
 bool IsShapeInFile(const CModel& model, const QString& path) { return ReadShape(path) == HashShape(model); }
 
 EModelFileState GetModelFileState(const CPlatform& platform, const CModel& model) {
-  if (platform.IsFileMoved(model)) return EModelFileState::Moved;
+  if (platform.IsFileMoved(model)) {
+    const bool isPutBack =
+        !QFile::exists(platform.PrintedModels->at(model.UUID)) && IsShapeInFile(model, model.FilePath);
+    return isPutBack ? EModelFileState::AsRead : EModelFileState::Moved;
+  }
   const QFileInfo file(model.FilePath);
   if (!file.exists()) return QFileInfo(file.path()).isReadable() ? EModelFileState::Gone : EModelFileState::OutOfReach;
   return IsShapeInFile(model, model.FilePath) ? EModelFileState::AsRead : EModelFileState::Changed;
@@ -117,9 +121,7 @@ EModelFileState GetModelFileState(const CPlatform& platform, const CModel& model
 
 std::map<QUuid, EModelFileState> GetModelFileStates(const CPlatform& platform) {
   std::set<QString> paths;  // clones share one
-  for (const CModel& model : platform.Models) {
-    if (!platform.IsFileMoved(model)) paths.insert(model.FilePath);
-  }
+  for (const CModel& model : platform.Models) paths.insert(model.FilePath);
   tbb::parallel_for_each(paths, [](const QString& path) { ReadShape(path); });
 
   std::map<QUuid, EModelFileState> states;

@@ -15,7 +15,7 @@ class CPreferences;
 // withdraw files, and a remake arrives under the name of one that was printed. Any thread may ask.
 
 enum class EModelFileState {
-  AsRead,
+  AsRead,      ///< also after somebody has put it back from where it was moved to
   Changed,     ///< the file holds another shape now, or none
   Gone,        ///< from a folder that can be read
   OutOfReach,  ///< its folder cannot be read, so nobody knows

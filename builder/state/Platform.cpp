@@ -352,8 +352,8 @@ QStringList CPlatform::GetMissingFiles() const {
 }
 
 CStateHash CPlatform::getDocumentHash() const {
-  return ReactiveState::Combine(Name, TemporaryLayer, Layers, WorkingLayerUUID, Models, SelectedModelUUIDs, Printer,
-                                Material);
+  return ReactiveState::Combine(Name, TemporaryLayer, Layers, WorkingLayerUUID, Models, SelectedModelUUIDs,
+                                PrintedModels, Printer, Material);
 }
 
 bool CPlatform::IsModified() const { return getDocumentHash() != savedHash_; }

@@ -124,8 +124,8 @@ class CPlatform : public CStateClass {
   /// for those that are not chosen yet.
   QStringList GetMissingFiles() const;
 
-  /// Whether anything that the document stores has changed since it was loaded or saved. An export changes
-  /// nothing: what it notes in `PrintedModels` is stored with the next save.
+  /// Whether anything that the document stores has changed since it was loaded or saved. An export does change
+  /// something: it notes what is printed.
   bool IsModified() const;
   void MarkSaved();
 

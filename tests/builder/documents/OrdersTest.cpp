@@ -172,56 +172,35 @@ TEST_F(Orders, AReprintRaisesNoQuestion) {
   }
 }
 
-TEST_F(Orders, ADocumentThatWasSavedBeforeItsExportFindsItsFilesAgain) {
+TEST_F(Orders, ADocumentIsAskedForWhenItIsClosedAfterItsExport) {
   Deliver("1L");
   CVNBDocument& document = Run();
   ASSERT_TRUE(document.Save());
   EXPECT_EQ(Export(document, EAnswer::Yes, false), "");
-  EXPECT_FALSE(document.IsModified());
-  EXPECT_EQ(Export(Reopen(document)), "");
+  CVNBDocument& unsaved = Reopen(document);
+  EXPECT_THAT(Export(unsaved, EAnswer::No), HasSubstr("already:\n• '1L'"))
+      << "it does not know what became of its order";
+
+  QFile::rename(unsaved.GetContext().GetMovedModelsFolder() + "/1L.stl", File("1L"));
+  EXPECT_EQ(Export(unsaved, EAnswer::Yes, false), "");
+  user.texts.clear();
+  user.answer = EAnswer::Yes;
+  EXPECT_TRUE(unsaved.CanClose());
+  EXPECT_EQ(user.texts, QStringList("Save changes to 1.vnb?"));
+  CVNBDocument& saved = Reopen(unsaved);
+  EXPECT_EQ(Export(saved, EAnswer::Yes, false), "");
+  EXPECT_FALSE(saved.IsModified()) << "a reprint changes nothing";
 }
 
-TEST_F(Orders, ADocumentThatWasSavedBeforeItsExportKnowsItByThePrintFile) {
-  State().Modify([](CVNBState& state) { state.Preferences.MoveProcessedModelFiles = false; });
+TEST_F(Orders, AMovedFileThatWasPutBackIsMovedAgain) {
   Deliver("1L");
   CVNBDocument& document = Run();
-  ASSERT_TRUE(document.Save());
-  SetAge(document.GetContext().GetFilePath(EFile::Document), 100);
-  EXPECT_EQ(Export(document, EAnswer::Yes, false), "");
-  QFile::remove(File("1L"));
-  CVNBDocument& opened = Reopen(document);
-  EXPECT_EQ(Export(opened, EAnswer::Yes, false), "");
-
-  // What is saved after the print file was written is not in it.
-  Deliver("2L");
-  AddModel(opened, File("2L"));
-  ASSERT_TRUE(opened.Save());
-  QFile::remove(File("2L"));
-  EXPECT_THAT(Export(Reopen(opened), EAnswer::No), HasSubstr("already:\n• '2L'\n\n"));
-}
-
-TEST_F(Orders, ADocumentThatWasSavedBeforeItsExportNamesTheFileOfARemovedModel) {
-  for (const char* name : {"1L", "2L"}) Deliver(name);
-  CVNBDocument& document = Run();
-  ASSERT_TRUE(document.Save());
-  EXPECT_EQ(Export(document, EAnswer::Yes, false), "");
-  CVNBDocument& opened = Reopen(document);
-  Delete(opened, "2L");
-  EXPECT_THAT(Export(opened), HasSubstr(opened.GetContext().GetMovedModelsFolder().toStdString() + "/2L.stl"));
-}
-
-TEST_F(Orders, ADocumentThatWasSavedBeforeItsExportNamesTheFilesThatCameLater) {
-  Deliver("1L");
-  CVNBDocument& document = Run();
-  ASSERT_TRUE(document.Save());
-  SetAge(document.GetContext().GetFilePath(EFile::Document), 100);
-  Deliver("2L");
-  Wait();
-  EXPECT_EQ(Export(document, EAnswer::Yes, false), "");
-  Deliver("1L", c_otherShape);
-  CVNBDocument& opened = Reopen(document);
-  EXPECT_THAT(Export(opened), AllOf(HasSubstr("/2L.stl"), Not(HasSubstr("1L"))));
-  EXPECT_EQ(Export(opened), "");
+  EXPECT_EQ(Export(document), "");
+  const QString moved = document.GetContext().GetMovedModelsFolder() + "/1L.stl";
+  ASSERT_TRUE(QFile::rename(moved, File("1L")));
+  EXPECT_EQ(Export(document), "");
+  EXPECT_EQ(List("Models"), "");
+  EXPECT_TRUE(QFile::exists(moved));
 }
 
 TEST_F(Orders, ARemakeIsNotTakenForTheFileThatWasMoved) {
@@ -352,11 +331,13 @@ TEST_F(Orders, AJobIsFinishedWithWhatIsStillOrdered) {
   EXPECT_THAT(Read(Path("replies.xml")).toStdString(), Not(HasSubstr("finished")));
 
   Delete(document, "2L");
-  EXPECT_EQ(Export(document), "");
+  ASSERT_TRUE(document.Save());
+  QFile::remove(Path("replies.xml"));
+  EXPECT_EQ(Export(document, EAnswer::Yes, false), "");
   Deliver("3L");
   Wait();
   EXPECT_THAT(Read(Path("replies.xml")).toStdString(),
-              AllOf(HasSubstr("finished"), HasSubstr("/1L.stl"), Not(HasSubstr("/2L.stl"))));
+              AllOf(HasSubstr("finished"), HasSubstr("/4711.vnb"), HasSubstr("/1L.stl"), Not(HasSubstr("/2L.stl"))));
   EXPECT_EQ(Models(Run("Next")), "3L");
 }
 
