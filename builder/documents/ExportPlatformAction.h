@@ -13,7 +13,7 @@ struct SExportResult {
   QString message;
   bool isCancelled = false;  ///< nothing was written
   bool hasPlatform = false, hasReportCSV = false, hasReportPDF = false;
-  bool isPlatformSaved = false;  ///< nothing of what was printed had changed since then
+  bool isPlatformSaved = false;  ///< what was printed had no unsaved changes
 };
 
 /// Writes the print files, moves the printed models away, and writes the reports. With the print files

@@ -32,6 +32,10 @@ float CModel::GetVolume() const {
                      [&] { return Triangulation.ComputeVolume() + SupportsTriangulation.ComputeVolume(); });
 }
 
+SModelShape CModel::GetShape() const {
+  return shape_.Get(Triangulation.ComputeHash(), [&] { return SModelShape::Measure(*Triangulation); });
+}
+
 bool CModel::IsFinished() const {
   namespace Keys = VNB::ModelProperties::Supports;
   return Properties->Get(Keys::Type) == Keys::TypeOptions::None || !Supports->empty();

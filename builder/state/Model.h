@@ -9,6 +9,7 @@
 #include "builder/geometry/Supports.h"
 #include "builder/schemas/ModelPropertiesSchema.h"
 #include "builder/state/Cached.h"
+#include "builder/state/ModelShape.h"
 #include "builder/state/ModelSide.h"
 #include "builder/state/StateMesh.h"
 #include "foundation/math/Transformation.h"
@@ -51,6 +52,7 @@ class CModel : public CStateClass {
   void ForgetSpatialIndex() const { spatialIndex_.Forget(); }
   /// Cubic millimetres of the model with its supports.
   float GetVolume() const;
+  SModelShape GetShape() const;
 
   /// Simplified mesh, kept for the collision simulation and the views.
   std::shared_ptr<const Geometry::CTriangulation>& GetCollisionGeometryCache() const { return collisionGeometry_; }
@@ -75,4 +77,5 @@ class CModel : public CStateClass {
   CCached<CMeshPose, KvBoundingBox3D> box_, initialBox_;
   CCached<CStateHash, std::shared_ptr<const Geometry::CSpatialIndex>> spatialIndex_;
   CCached<CMeshPose, float> volume_;
+  CCached<CStateHash, SModelShape> shape_;
 };

@@ -20,12 +20,6 @@ namespace {
 constexpr size_t c_mostKnownFiles = 10000;
 constexpr int c_coarsestFileTime = 2;  // seconds
 
-CStateHash HashShape(const CModel& model) {
-  const auto& positions = model.Triangulation->GetPositions();
-  const auto bytes = std::as_bytes(std::span(positions));
-  return HashValue(std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
-}
-
 /// Size and time alone are the same for two mirrored ears that have swapped their names, and not every drive
 /// notes the time of a renaming.
 CStateHash GetStamp(const QFileInfo& file) {
@@ -37,13 +31,13 @@ CStateHash GetStamp(const QFileInfo& file) {
 /// The shapes that files held when they were last read.
 class CKnownShapes {
  public:
-  std::optional<CStateHash> Find(const QString& path, CStateHash stamp) const {
+  std::optional<SModelShape> Find(const QString& path, CStateHash stamp) const {
     const std::lock_guard lock(mutex_);
     const auto known = files_.find(path);
     if (known == files_.end() || known->second.stamp != stamp) return {};
     return known->second.shape;
   }
-  void Note(const QString& path, CStateHash stamp, CStateHash shape) {
+  void Note(const QString& path, CStateHash stamp, const SModelShape& shape) {
     const std::lock_guard lock(mutex_);
     if (files_.size() >= c_mostKnownFiles) files_.clear();
     files_[path] = {stamp, shape};
@@ -51,7 +45,8 @@ class CKnownShapes {
 
  private:
   struct SKnown {
-    CStateHash stamp, shape;
+    CStateHash stamp;
+    SModelShape shape;
   };
   mutable std::mutex mutex_;
   std::map<QString, SKnown> files_;
@@ -63,16 +58,15 @@ CKnownShapes& KnownShapes() {
 }
 
 /// Nothing when the file holds no model.
-std::optional<CStateHash> ReadShape(const QString& path) {
+std::optional<SModelShape> ReadShape(const QString& path) {
   const CStateHash stamp = GetStamp(QFileInfo(path));
   if (const auto known = KnownShapes().Find(path, stamp)) return known;
   CModel present;
   present.FilePath = path;
   QString message;
   if (!present.LoadTriangulation(message)) return {};  // not kept: the network may have failed
-  const CStateHash shape = HashShape(present);
-  KnownShapes().Note(path, stamp, shape);
-  return shape;
+  KnownShapes().Note(path, stamp, present.GetShape());
+  return present.GetShape();
 }
 
 /// Whether the next print file holds what lies in a file that was moved.
@@ -102,11 +96,14 @@ bool LoadAndNoteShape(CModel& model, QString& message) {
   // A younger file could be written again without getting another time.
   const bool isSettled = file.metadataChangeTime().secsTo(QDateTime::currentDateTimeUtc()) >= c_coarsestFileTime;
   if (!model.LoadTriangulation(message)) return false;
-  if (isSettled) KnownShapes().Note(model.FilePath, stamp, HashShape(model));
+  if (isSettled) KnownShapes().Note(model.FilePath, stamp, model.GetShape());
   return true;
 }
 
-bool IsShapeInFile(const CModel& model, const QString& path) { return ReadShape(path) == HashShape(model); }
+bool IsShapeInFile(const CModel& model, const QString& path) {
+  const std::optional<SModelShape> present = ReadShape(path);
+  return present && present->IsSameAs(model.GetShape());
+}
 
 EModelFileState GetModelFileState(const CPlatform& platform, const CModel& model) {
   if (platform.IsFileMoved(model)) {
