@@ -1,12 +1,10 @@
 #include "builder/actions/ModelActions.h"
 
-#include <QFileInfo>
 #include <algorithm>
 
 #include "builder/actions/Describe.h"
 #include "builder/actions/PlatformComputer.h"
 #include "builder/state/Invalidation.h"
-#include "builder/state/ModelFileState.h"
 #include "builder/state/VNBState.h"
 #include "foundation/base/Memory.h"
 #include "foundation/math/Pi.h"
@@ -50,16 +48,6 @@ void UpdatePresetName(const CPreferences& preferences, CPlatform& platform, cons
   const QString preferred = directory ? directory->ModelPreset.Get() : QString();
   platform.UpdateModelPresetName(
       model.UUID, platform.GetModelPresetNames().contains(preferred) ? preferred : GetDefaultPresetName());
-}
-
-/// Keeps the platform's task from bringing the models back. A file that holds a newer shape is welcome.
-void NoteDeletedFiles(CBuildTask& task, const CPlatform& platform, const std::set<QUuid>& models) {
-  Operator().RunBusy("Remove models", [&](CProgress&) {
-    for (const CModel& model : platform.Models) {
-      if (!models.contains(model.UUID) || GetModelFileState(platform, model) != EModelFileState::AsRead) continue;
-      task.DeletedFiles.Modify()[model.FilePath] = QFileInfo(model.FilePath).lastModified();
-    }
-  });
 }
 
 }  // namespace
@@ -350,8 +338,14 @@ QString CRemoveModelsAction::Describe() const { return Text("platform='%s'", pla
 void CRemoveModelsAction::Execute(CVNBState& state) const {
   CPlatform* p = state.FindPlatform(platform);
   if (!p) return;
-  if (CBuildTask* task = state.BuildFactory.FindBuildTaskOfPlatform(platform)) NoteDeletedFiles(*task, *p, models);
-  for (const QUuid& model : models) p->RemoveModel(model);
+  CBuildTask* const task = state.BuildFactory.FindBuildTaskOfPlatform(platform);
+  for (const QUuid& uuid : models) {
+    const CModel* model = std::as_const(*p).FindModel(uuid);
+    // What lies at the path of a moved file is a new order.
+    if (task && model && !p->IsFileMoved(*model))
+      task->DeletedModels.Modify().emplace_back(model->FilePath, model->GetShape());
+    p->RemoveModel(uuid);
+  }
 }
 
 QString CNestModelsOntoPlatformAction::Describe() const {

@@ -42,9 +42,9 @@ bool IsFull(const CBuildTask& task, const CPlatform& platform) {
 }
 
 /// A file was written anew when its time is another one.
-bool IsAmong(const std::map<QString, QDateTime>& files, const CAvailableModels::SItem& item) {
-  const auto found = files.find(item.FilePath);
-  return found != files.end() && found->second == item.DateModified;
+bool IsRefused(const CBuildTask& task, const CAvailableModels::SItem& item) {
+  const auto found = task.RefusedFiles->find(item.FilePath);
+  return found != task.RefusedFiles->end() && found->second == item.DateModified;
 }
 
 /// The last scan is up to ten seconds old: the file may be written anew just now, or it or its folder may be away.
@@ -111,6 +111,15 @@ bool IsActive(const CBuildTask& task) {
   return task.State == EBuildTaskState::Running || task.State == EBuildTaskState::Idle;
 }
 
+/// The file waits for the next platform, or for a new shape.
+bool IsDeleted(const CBuildFactory& factory, const QString& path) {
+  return std::ranges::any_of(factory.BuildTasks, [&](const CBuildTask& task) {
+    return IsActive(task) && std::ranges::any_of(task.DeletedModels.Get(), [&](const auto& deleted) {
+             return deleted.first == path && IsShapeInFile(deleted.second, path);
+           });
+  });
+}
+
 }  // namespace
 
 // --- One step ---
@@ -156,7 +165,7 @@ std::vector<CAvailableModels::SItem> CBuildTaskExecutor::getWantedItems(const CB
   std::vector<CAvailableModels::SItem> items;
   std::set<QString> paths;  // two model directories may list the same file
   for (const CAvailableModels::SItem& item : task.Items.Get()) {
-    if (IsAmong(task.RefusedFiles, item) || IsAmong(task.DeletedFiles, item)) continue;
+    if (IsRefused(task, item) || IsDeleted(state_.BuildFactory, item.FilePath)) continue;
     const bool hasFailed = state_.AvailableModels.FilePathsOfInvalidItems->contains(item.FilePath);
     if (hasFailed && !QFileInfo(item.FilePath).isReadable()) continue;  // until somebody grants the right
     // A model that waits on any platform must not be printed twice.
@@ -307,7 +316,7 @@ CBuildTask* CBuildTaskExecutor::GetOrCreateTask(const QString& name) {
 
 void CBuildTaskExecutor::start(CBuildTask& task) {
   task.RefusedFiles.Modify().clear();  // the operator may have mended what stood in the way
-  task.DeletedFiles.Modify().clear();
+  task.DeletedModels.Modify().clear();
   rescan(task);
   task.State = EBuildTaskState::Running;
   task.LastCheckTimeStamp = QDateTime::currentDateTimeUtc();

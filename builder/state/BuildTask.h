@@ -8,6 +8,7 @@
 
 #include "builder/framework/StateClass.h"
 #include "builder/state/AvailableModels.h"
+#include "builder/state/ModelShape.h"
 
 enum class EBuildTaskState : uint32_t { Created, Paused, Running, Idle };
 
@@ -26,9 +27,10 @@ class CBuildTask : public CStateClass {
   CStateAtom<float> FillLevel{this, 0.f};                        ///< 0 to 1
   CStateAtom<std::vector<CAvailableModels::SItem>> Items{this};  ///< found, but not yet on the platform
   CStateAtom<std::set<QString>> UnplacedFilePaths{this};  ///< of items that find no room on the platform as it is
-  /// Files that stay out as long as they have this time, by path: those that are damaged or too large for the printer,
-  /// and those whose models the operator has deleted.
-  CStateAtom<std::map<QString, QDateTime>> RefusedFiles{this}, DeletedFiles{this};
+  /// Files that are damaged or too large for the printer, by path. They stay out as long as they have this time.
+  CStateAtom<std::map<QString, QDateTime>> RefusedFiles{this};
+  /// What the operator has deleted from the platform: the files' paths, and the shapes that stay out of all tasks.
+  CStateAtom<std::vector<std::pair<QString, SModelShape>>> DeletedModels{this};
   /// The models that it has brought, by their ids, with a hash of what the operator may change.
   CStateAtom<std::map<QUuid, CStateHash>> BroughtModels{this};
   CStateAtom<int64_t> Duration{this, 0};  ///< how long it was running, in milliseconds

@@ -76,7 +76,7 @@ bool IsStillPrinted(const CPlatform& platform, const QString& movedTo) {
     if (platform.IsFileMoved(model)) return platform.PrintedModels->at(model.UUID) == movedTo;
     // It was added anew from a copy. Orders of equal shape are told apart by their names.
     return QFileInfo(movedTo).fileName().startsWith(QFileInfo(model.FilePath).completeBaseName()) &&
-           IsShapeInFile(model, movedTo);
+           IsShapeInFile(model.GetShape(), movedTo);
   });
 }
 
@@ -100,20 +100,20 @@ bool LoadAndNoteShape(CModel& model, QString& message) {
   return true;
 }
 
-bool IsShapeInFile(const CModel& model, const QString& path) {
+bool IsShapeInFile(const SModelShape& shape, const QString& path) {
   const std::optional<SModelShape> present = ReadShape(path);
-  return present && present->IsSameAs(model.GetShape());
+  return present && present->IsSameAs(shape);
 }
 
 EModelFileState GetModelFileState(const CPlatform& platform, const CModel& model) {
   if (platform.IsFileMoved(model)) {
     const bool isPutBack =
-        !QFile::exists(platform.PrintedModels->at(model.UUID)) && IsShapeInFile(model, model.FilePath);
+        !QFile::exists(platform.PrintedModels->at(model.UUID)) && IsShapeInFile(model.GetShape(), model.FilePath);
     return isPutBack ? EModelFileState::AsRead : EModelFileState::Moved;
   }
   const QFileInfo file(model.FilePath);
   if (!file.exists()) return QFileInfo(file.path()).isReadable() ? EModelFileState::Gone : EModelFileState::OutOfReach;
-  return IsShapeInFile(model, model.FilePath) ? EModelFileState::AsRead : EModelFileState::Changed;
+  return IsShapeInFile(model.GetShape(), model.FilePath) ? EModelFileState::AsRead : EModelFileState::Changed;
 }
 
 std::map<QUuid, EModelFileState> GetModelFileStates(const CPlatform& platform) {

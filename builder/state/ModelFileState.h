@@ -10,6 +10,7 @@
 class CModel;
 class CPlatform;
 class CPreferences;
+struct SModelShape;
 
 // What has become of the files that the models were read from. A path alone does not tell: designers replace and
 // withdraw files, and a remake arrives under the name of one that was printed. Any thread may ask.
@@ -24,8 +25,8 @@ enum class EModelFileState {
 
 /// `CModel::LoadTriangulation` for a model that is added: while its file stays as it is, no question reads it again.
 bool LoadAndNoteShape(CModel&, QString& message);
-/// Whether the file holds the model's shape. It is read for that, unless it is unchanged since the last question.
-bool IsShapeInFile(const CModel&, const QString& path);
+/// Whether the file holds that shape. It is read for that, unless it is unchanged since the last question.
+bool IsShapeInFile(const SModelShape&, const QString& path);
 
 EModelFileState GetModelFileState(const CPlatform&, const CModel&);
 /// Of all models, by their ids. The files are read side by side.

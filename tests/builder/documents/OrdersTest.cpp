@@ -343,14 +343,28 @@ TEST_F(Orders, AJobIsFinishedWithWhatIsStillOrdered) {
 
 TEST_F(Orders, ADeletedModelStaysOutUntilItsFileChangesOrRunIsGiven) {
   for (const char* name : {"1L", "2L", "3L"}) Deliver(name);
-  CVNBDocument& document = Run();
+  CVNBDocument &document = Run(), &next = Run("Next");
+  QDir().rename(Path("Models"), Path("Away"));
   for (const char* name : {"1L", "2L"}) Delete(document, name);
+  QDir().rename(Path("Away"), Path("Models"));
   Wait();
   EXPECT_EQ(Models(document), "3L");
+  EXPECT_EQ(Models(next), "");
   Deliver("1L", c_otherShape);
   Wait();
   EXPECT_EQ(Models(document), "1L 3L");
   EXPECT_EQ(Models(Run()), "1L 2L 3L");
+
+  // Nobody forgets it once the platform is printed.
+  Delete(document, "2L");
+  EXPECT_EQ(Export(document), "");
+  Wait();
+  EXPECT_EQ(Models(next), "2L");
+  Run();
+  Delete(document, "3L");
+  Deliver("3L");
+  Wait();
+  EXPECT_EQ(Models(document), "1L 3L") << "its file was moved, so this is a new order";
 }
 
 TEST_F(Orders, FilesComeWhenTheirFolderIsBack) {
