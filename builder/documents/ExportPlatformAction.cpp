@@ -133,18 +133,19 @@ class CExport {
       attempt("The models could not be moved to:\n\n%s", folder,
               [&] { MoveProcessedModelFiles(platform_, preferences_, folder, moved); });
     }
-    if (!moved.changed.isEmpty()) {
-      errors.append(
-          "These model files have changed since they were added. The platform holds the earlier models, so the files "
-          "were not moved:\n\n" +
-          moved.changed.join('\n'));
-    }
-    if (!moved.withoutDirectory.isEmpty()) {
-      errors.append(
-          "These model files are printed, but were not moved, because their model directory has been changed or "
-          "deleted:\n\n" +
-          moved.withoutDirectory.join('\n'));
-    }
+    const auto tell = [&](const char* text, const QStringList& files) {
+      if (!files.isEmpty()) errors.append(Text("%s:\n\n%s", text, files.join('\n')));
+    };
+    tell(
+        "These model files have changed since they were added. The platform holds the earlier models, so the files "
+        "were not moved",
+        moved.changed);
+    tell("These model files are printed, but were not moved, because their model directory has been changed or deleted",
+         moved.withoutDirectory);
+    tell(
+        "These model files are printed, but were not moved, because their folder is out of reach. Move them away "
+        "when it is back, or the next build task prints them again",
+        moved.outOfReach);
     attempt("The models could not be re-exported to:\n\n%s", folder,
             [&] { ReExportProcessedModelFiles(platform_, preferences_, folder); });
   }

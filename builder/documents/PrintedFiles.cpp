@@ -165,7 +165,7 @@ void NotePrintedModels(CPlatform& platform, const SMovedFiles& moved) {
 
 void MoveProcessedModelFiles(const CPlatform& platform, const CPreferences& preferences, const QString& folder,
                              SMovedFiles& moved) {
-  const std::map<QUuid, EModelFileState> states = GetModelFileStates(platform);
+  const std::map<QUuid, EModelFileState> states = GetModelFileStates(platform, preferences);
   const CTargetFolder target(folder);
   std::set<QString> printedFiles;  // clones share one
   CFailures failures;
@@ -175,6 +175,8 @@ void MoveProcessedModelFiles(const CPlatform& platform, const CPreferences& pref
     const CModelDirectory* directory = preferences.FindModelDirectoryOfModel(*model);
     if (directory && !directory->AllowMoveModelFiles) continue;
     if (state == EModelFileState::Changed && !moved.changed.contains(file)) moved.changed.append(file);
+    const bool isMissed = state == EModelFileState::OutOfReach && !platform.PrintedModels->contains(model->UUID);
+    if (isMissed && !moved.outOfReach.contains(file)) moved.outOfReach.append(file);
     if (state != EModelFileState::AsRead || !printedFiles.insert(file).second) continue;
     if (!directory) {
       moved.withoutDirectory.append(file);

@@ -24,6 +24,7 @@ struct SMovedFiles {
   std::map<QUuid, QString> targets;  ///< by the models' ids
   QStringList changed;               ///< these stay because they now hold another model, which is not printed yet
   QStringList withoutDirectory;      ///< these because no model directory says any more whether they may be moved
+  QStringList outOfReach;            ///< these with their folder; those of a reprint do not count
 };
 
 /// Notes in the platform that its print file was written.

@@ -81,8 +81,9 @@ bool IsStillPrinted(const CPlatform& platform, const QString& movedTo) {
 }
 
 /// A day's folder may go with its last file, while the model directory above it can be read.
-bool IsDatedFolderGone(const CModelDirectory& directory, const CModel& model) {
-  const QString location = KvFileSystem::FromForeign(directory.Location);
+bool IsDatedFolderGone(const CPreferences& preferences, const CModel& model) {
+  const CModelDirectory* directory = preferences.FindModelDirectoryOfFile(model.FilePath);
+  const QString location = directory ? KvFileSystem::FromForeign(directory->Location) : QString();
   const qsizetype placeholder = location.indexOf("{{");
   return placeholder >= 0 && QFileInfo(QFileInfo(location.left(placeholder)).path()).isReadable() &&
          !QFileInfo::exists(QFileInfo(model.FilePath).path());
@@ -116,13 +117,16 @@ EModelFileState GetModelFileState(const CPlatform& platform, const CModel& model
   return IsShapeInFile(model.GetShape(), model.FilePath) ? EModelFileState::AsRead : EModelFileState::Changed;
 }
 
-std::map<QUuid, EModelFileState> GetModelFileStates(const CPlatform& platform) {
+std::map<QUuid, EModelFileState> GetModelFileStates(const CPlatform& platform, const CPreferences& preferences) {
   std::set<QString> paths;  // clones share one
   for (const CModel& model : platform.Models) paths.insert(model.FilePath);
   tbb::parallel_for_each(paths, [](const QString& path) { ReadShape(path); });
 
   std::map<QUuid, EModelFileState> states;
-  for (const CModel& model : platform.Models) states[model.UUID] = GetModelFileState(platform, model);
+  for (const CModel& model : platform.Models) {
+    EModelFileState& state = states[model.UUID] = GetModelFileState(platform, model);
+    if (state == EModelFileState::OutOfReach && IsDatedFolderGone(preferences, model)) state = EModelFileState::Gone;
+  }
   return states;
 }
 
@@ -136,19 +140,15 @@ bool HoldsModelFile(const CPlatform& platform, const QString& path) {
 std::vector<SPrintFault> FindModelFileFaults(const CPlatform& platform, const CPreferences& preferences) {
   using EKind = SPrintFault::EKind;
   std::vector<SPrintFault> faults;
-  const std::map<QUuid, EModelFileState> states = GetModelFileStates(platform);
+  const std::map<QUuid, EModelFileState> states = GetModelFileStates(platform, preferences);
   for (const CModel& model : platform.Models) {
     if (!platform.FindLayer(model.LayerUUID)) continue;
     const auto add = [&](EKind kind) { faults.push_back({kind, model.LayerUUID, DescribeModel(platform, model)}); };
     const EModelFileState state = states.at(model.UUID);
     if (state == EModelFileState::Changed) add(EKind::ModelFileChanged);
     // Laboratories clear their folders of what is printed, so a reprint misses nothing.
-    const CModelDirectory* directory = preferences.FindModelDirectoryOfFile(model.FilePath);
-    if (platform.PrintedModels->contains(model.UUID) || !directory) continue;
-    if (state == EModelFileState::Gone ||
-        (state == EModelFileState::OutOfReach && IsDatedFolderGone(*directory, model))) {
-      add(EKind::ModelFileGone);
-    }
+    const bool isMissed = state == EModelFileState::Gone && !platform.PrintedModels->contains(model.UUID);
+    if (isMissed && preferences.FindModelDirectoryOfFile(model.FilePath)) add(EKind::ModelFileGone);
   }
 
   std::set<QString> leftBehind;

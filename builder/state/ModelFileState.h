@@ -18,7 +18,7 @@ struct SModelShape;
 enum class EModelFileState {
   AsRead,      ///< also after somebody has put it back from where it was moved to
   Changed,     ///< the file holds another shape now, or none
-  Gone,        ///< from a folder that can be read
+  Gone,        ///< from a folder that can be read, or with the folder of its day
   OutOfReach,  ///< its folder cannot be read, so nobody knows
   Moved,       ///< by this platform's export; what lies at its path now is another order
 };
@@ -30,7 +30,7 @@ bool IsShapeInFile(const SModelShape&, const QString& path);
 
 EModelFileState GetModelFileState(const CPlatform&, const CModel&);
 /// Of all models, by their ids. The files are read side by side.
-std::map<QUuid, EModelFileState> GetModelFileStates(const CPlatform&);
+std::map<QUuid, EModelFileState> GetModelFileStates(const CPlatform&, const CPreferences&);
 
 /// Whether the platform takes care of the order at that path, so that no build task may take it. It does so for a file
 /// that has changed until the earlier shape is printed: the check before the export tells of it.

@@ -149,7 +149,8 @@ TEST_F(Orders, AnOrderThatAnotherPlatformHasPrintedIsNamed) {
   CVNBDocument& opened = *Open(path);
   EXPECT_THAT(Export(opened, EAnswer::No), HasSubstr("already:\n• '1L'"));
   QDir(Path("Models")).removeRecursively();  // as on another computer
-  EXPECT_EQ(Export(opened), "");
+  EXPECT_THAT(Export(opened), AllOf(Not(HasSubstr("already")), HasSubstr("out of reach")));
+  EXPECT_EQ(Export(opened), "") << "a reprint misses nothing";
 }
 
 TEST_F(Orders, AReprintRaisesNoQuestion) {
@@ -221,9 +222,12 @@ TEST_F(Orders, AnOrderThatHasGoneWithTheFolderOfItsDayIsNamed) {
   Deliver(year + "/1L");
   CVNBDocument& document = Run();
   QDir(Path("Models/" + year)).removeRecursively();
-  EXPECT_THAT(Export(document, EAnswer::No), HasSubstr("already:\n• '1L'"));
+  EXPECT_THAT(Export(document), AllOf(HasSubstr("already:\n• '1L'"), Not(HasSubstr("out of reach"))));
+
+  Deliver(year + "/2L");
+  Run();
   QDir(Path("Models")).removeRecursively();
-  EXPECT_EQ(Export(document), "");
+  EXPECT_THAT(Export(document), AllOf(Not(HasSubstr("already")), HasSubstr("out of reach")));
 }
 
 TEST_F(Orders, ADocumentOfAnEarlierProgramRaisesNoQuestion) {
