@@ -2,6 +2,7 @@
 
 #include <QFileInfo>
 #include <algorithm>
+#include <cstdlib>
 #include <functional>
 
 #include "builder/documents/VNBDocumentTemplate.h"
@@ -82,12 +83,14 @@ CStateHash GetHandwork(const CModel& model) {
 
 bool IsScanDue(const CBuildTask& task) {
   const QDateTime& last = task.LastRescanTimeStamp;
-  return !last.isValid() || last.secsTo(QDateTime::currentDateTimeUtc()) >= c_secondsBetweenScans;
+  // Somebody may set the clock back.
+  return !last.isValid() || std::abs(last.secsTo(QDateTime::currentDateTimeUtc())) >= c_secondsBetweenScans;
 }
 
 void AddDuration(CBuildTask& task) {
   const QDateTime now = QDateTime::currentDateTimeUtc();
-  if (task.LastCheckTimeStamp->isValid()) task.Duration.Modify() += task.LastCheckTimeStamp->msecsTo(now);
+  if (task.LastCheckTimeStamp->isValid())
+    task.Duration.Modify() += std::max<qint64>(0, task.LastCheckTimeStamp->msecsTo(now));
   task.LastCheckTimeStamp = now;
 }
 

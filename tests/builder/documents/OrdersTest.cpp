@@ -382,6 +382,16 @@ TEST_F(Orders, FilesComeWhenTheirFolderIsBack) {
   EXPECT_EQ(Models(document), "1L");
 }
 
+TEST_F(Orders, AClockThatIsSetBackStopsNoTask) {
+  CVNBDocument& document = Run();
+  State().Modify([](CVNBState& state) {
+    state.BuildFactory.BuildTasks[0].LastRescanTimeStamp = QDateTime::currentDateTimeUtc().addSecs(3600);
+  });
+  Deliver("1L");
+  Tick();
+  EXPECT_EQ(Models(document), "1L");
+}
+
 TEST_F(Orders, ARemakeIsANewOrderWhileTheOldPlatformIsOpen) {
   for (const char* name : {"1L", "2L"}) Deliver(name);
   CVNBDocument& old = Run();
