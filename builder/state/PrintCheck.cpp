@@ -267,14 +267,19 @@ std::vector<SPrintFault> FindPrintFaults(const CPlatform& platform) {
 }
 
 QString DescribeModel(const CPlatform& platform, const CModel& model) {
-  QString text = Text("'%s'", model.Name);
   int earlierClones = 0;
+  bool isLater = false, hasRemake = false;
   for (const CModel& other : platform.Models) {
-    if (&other == &model) break;
-    // A remake has the path of the model that it replaces, but not its shape.
-    earlierClones += other.FilePath == model.FilePath &&
-                     std::ranges::equal(other.Triangulation->GetPositions(), model.Triangulation->GetPositions());
+    if (&other == &model) {
+      isLater = true;
+    } else if (other.FilePath == model.FilePath) {
+      const bool isClone = other.GetShape().IsSameAs(model.GetShape());
+      if (isClone && !isLater) ++earlierClones;
+      if (!isClone && isLater) hasRemake = true;
+    }
   }
+  QString text = Text("'%s'", model.Name);
+  if (hasRemake) text += " (earlier shape)";
   if (earlierClones > 0) text += Text(" (clone %d)", earlierClones);
   if (const CLayer* layer = platform.FindLayer(model.LayerUUID); layer && platform.Layers.size() > 1)
     text += Text(" on '%s'", layer->Name);

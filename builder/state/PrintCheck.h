@@ -44,7 +44,8 @@ struct SPrintFault {
 std::vector<SPrintFault> FindPrintFaults(const CPlatform&);
 
 /// As the subject of a fault. Clones have one name, so they are counted in the order in which they came: "'100L'",
-/// "'100L' (clone 1)". In a stack the layer follows: "'100L' on 'Layer 1'".
+/// "'100L' (clone 1)". One whose remake stands beside it is "'100L' (earlier shape)". In a stack the layer follows:
+/// "'100L' on 'Layer 1'".
 QString DescribeModel(const CPlatform&, const CModel&);
 
 /// One paragraph for each kind of fault: a heading, and a line for each subject.

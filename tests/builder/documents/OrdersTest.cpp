@@ -415,6 +415,7 @@ TEST_F(Orders, AChangedFileIsNotClonedInItsEarlierShape) {
   EXPECT_EQ(Models(Run("Next")), "") << "the operator decides which shape is printed";
   AddModel(document, File("1L"));
   EXPECT_THAT(user.texts.join('|').toStdString(), HasSubstr("earlier shape"));
+  EXPECT_THAT(Export(document, EAnswer::No), HasSubstr("since it was added:\n• '1L' (earlier shape)\n\n"));
   EXPECT_EQ(Geometry::ComputeBoundingBox(*Platform(document).Models[1].Triangulation).GetSize().z, c_otherShape.z);
 }
 
