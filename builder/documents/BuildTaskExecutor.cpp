@@ -76,6 +76,14 @@ std::vector<const CModel*> FindPartners(const CPlatform& platform, const CAvaila
   return partners;
 }
 
+/// For a late ear that stands on the plate. Linked before, it would take its partner off when it finds no room.
+void LinkPartners(CPlatform& platform, const CAvailableModels::SItem& item) {
+  std::set<QUuid> models;
+  for (const CModel* partner : FindPartners(platform, item)) models.insert(partner->UUID);
+  platform.AddLinkedModels(models);
+  platform.LinkModels(models, true);
+}
+
 /// What the operator can do to a model.
 CStateHash GetHandwork(const CModel& model) {
   return ReactiveState::Combine(model.Transformation, model.Properties, model.Supports, model.LayerUUID);
@@ -256,6 +264,7 @@ void CBuildTaskExecutor::noteOutcome(CBuildTask& task, const CPlatform& platform
       if (HoldsModelFile(platform, path)) {
         const CModel& brought = *platform.FindModelsByFilePath(path).back();
         task.BroughtModels.Modify()[brought.UUID] = GetHandwork(brought);
+        if (group.link) LinkPartners(*state_.FindPlatform(task.PlatformUUID), item);
         ++placed;
       } else if (!IsAsScanned(item)) {
         state_.AvailableModels.FilePathsOfInvalidItems.Modify().erase(path);  // it went away during the step

@@ -495,6 +495,7 @@ TEST_F(Orders, ALateEarGoesToTheTaskThatHasItsPartner) {
   Wait();
   EXPECT_EQ(Models(first), "");
   EXPECT_EQ(Models(second), "1L 1R");
+  EXPECT_EQ(Platform(second).FindModel(*Find(second, "1L").begin())->LinkedModelUUIDs, Find(second, "1R"));
 }
 
 TEST_F(Orders, AnEarWaitsWhileItsPartnerIsBeingWritten) {
