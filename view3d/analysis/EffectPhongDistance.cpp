@@ -52,9 +52,7 @@ void KvEffectPhongDistance::DrawShader(Graphics::CDevice& device, KvSceneObject*
                                        KvShaderProperty* property) {
   if (!object) return;
   for (const auto& texture : depthTextures_) {
-    if (!texture) continue;
-    texture->EnsureInit(device);
-    if (texture->IsDirty()) texture->Draw(device, false);
+    if (texture) texture->Draw(device, false);
   }
   if (colorMap_) colorMap_->GetInitialized(device);
   KvEffectPhong::DrawShader(device, object, attribute, property);

@@ -95,9 +95,9 @@ int32_t KvTextureDepthObject::Init(CDevice& device) {
 }
 
 int32_t KvTextureDepthObject::Draw(CDevice& device, bool /*transparentPass*/) {
-  if (!IsDirty() || !GetSceneGraph()) return 0;
-  if (GetForceInit()) Init(device);
-  if (!target_) return 0;
+  if (!GetSceneGraph()) return 0;
+  EnsureInit(device);
+  if (!IsDirty() || !target_) return 0;
 
   // Not kept: most of these textures are drawn once and used for a long time.
   const std::shared_ptr<CDepthStencil> depths = device.CreateDepthStencil(width_, height_, EDepthFormat::Depth32F);

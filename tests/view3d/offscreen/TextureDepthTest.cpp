@@ -125,6 +125,13 @@ TEST_F(TextureDepthTest, HoldsAnObjectOfAnotherSceneAndOfNone) {
   ExpectSheetAt({});
 }
 
+TEST_F(TextureDepthTest, IsReadWithAnyDevice) {
+  const KvField2D<float> expected = depths.ReadDepths(*scene.GetDevice());
+  const CTestScene other;
+  EXPECT_EQ(depths.ReadDepths(*other.GetDevice()).GetValues(), expected.GetValues());
+  EXPECT_EQ(depths.ReadDepths(*scene.GetDevice()).GetValues(), expected.GetValues());
+}
+
 TEST(EffectTextureDepth, IsStoredWithoutItsCullMode) {
   KvEffectTextureDepth effect;
   effect.SetCullMode(Graphics::ECullMode::Front);
