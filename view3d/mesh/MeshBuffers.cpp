@@ -192,9 +192,9 @@ void KvMeshDeviceBuffers::upload(IDeviceWrapper& device, const KvMesh& mesh) {
 }
 
 void KvMeshDeviceBuffers::CachedUpdate(Graphics::CDevice& device, const KvMesh& mesh) {
-  const bool wentWithTheirDevice = hasUpdateCache_ && !indexParts_.empty() && !device.IsOwner(*indexParts_.front());
+  const bool areOfAnotherDevice = hasUpdateCache_ && !indexParts_.empty() && !device.IsOwner(*indexParts_.front());
   CDeviceWrapper wrapper(device);
-  if (wentWithTheirDevice) {
+  if (areOfAnotherDevice) {
     Update(wrapper, mesh, true);
   } else {
     CachedUpdate(wrapper, mesh);
