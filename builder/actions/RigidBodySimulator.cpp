@@ -280,9 +280,12 @@ void CRigidBodySimulator::CWorker::keepOnArea() {
 
 /// Whether the mouse points into the build area, at the height where it holds the picked model.
 bool CRigidBodySimulator::CWorker::isPulledOntoArea(const SBody& picked) const {
-  const CbVector3f &position = shown_.pick.position, &direction = shown_.pick.direction;
-  const float height = getMotion(picked).TransformPoint(shown_.grabbed).z;
-  const CbVector3f place = position + direction * ((height - position.z) / direction.z);
+  constexpr float c_flat = 0.1f;  // slope of a line of sight that hardly moves a model towards or away from the eye
+  const CbVector3f held = getMotion(picked).TransformPoint(shown_.grabbed), &position = shown_.pick.position;
+  const CbVector3f direction = shown_.pick.direction.GetNormalized();
+  const bool isFlat = std::abs(direction.z) < c_flat;  // as from the front: it may never come to that height
+  const float distance = isFlat ? Dot(held - position, direction) : (held.z - position.z) / direction.z;
+  const CbVector3f place = position + direction * distance;
   return shown_.volume.IsAboveArea(place.x, place.y);
 }
 

@@ -167,26 +167,32 @@ TEST_F(RigidBodySimulator, NoModelIsPressedOverTheEdge) {
 TEST_F(RigidBodySimulator, APickedModelLeavesOnlyWithTheMouse) {
   SetMode(VNB::GUISettings::Tools::ModeOptions::Simulate);
   const CModel& model = Platform().Models[0];
-  State().Modify([&](CVNBState& state) {
-    CPlatformComputer(*state.FindPlatform(platform)).SetModelsTranslation({model.UUID}, {8, 25, 0});
-  });
-  const CbVector3f grabbed = model.GetBoundingBox().GetCenter(), direction{0, 0.5f, -1};
-  const auto pointTo = [&](float x) {
-    // A place on the line of sight that is as far from the eye as the grabbed one was, not as high.
-    const CbVector3f place = CbVector3f{x, grabbed.y, grabbed.z} - direction * 60;
-    State().Dispatch(CPickModelAction{platform, CPickModelAction::EMode::Move, {}, place, direction});
-  };
   const auto isOnLayer = [&] { return model.LayerUUID == Platform().Layers[0].UUID; };
-  State().Dispatch(CPickModelAction{platform, CPickModelAction::EMode::Pick, model.UUID, grabbed, direction, true});
-  State().Update();
+  const CbVector3f fromAbove{0, 0.5f, -1}, fromTheFront{0, -1, 0};
+  for (const CbVector3f& direction : {fromAbove, fromTheFront}) {
+    SCOPED_TRACE(direction.z);
+    State().Modify([&](CVNBState& state) {
+      CPlatformComputer(*state.FindPlatform(platform)).SetModelsTranslation({model.UUID}, {8, 25, 0});
+    });
+    const CbVector3f grabbed = model.GetBoundingBox().GetCenter();
+    const auto pointTo = [&](float x) {
+      // A place on the line of sight that is as far from the eye as the grabbed one was, not as high.
+      const CbVector3f place = CbVector3f{x, grabbed.y, grabbed.z} - direction * 60;
+      State().Dispatch(CPickModelAction{platform, CPickModelAction::EMode::Move, {}, place, direction});
+    };
+    State().Dispatch(CPickModelAction{platform, CPickModelAction::EMode::Pick, model.UUID, grabbed, direction, true});
+    State().Update();
 
-  pointTo(1);  // where a half of it would be outside
-  EXPECT_FALSE(Run([&] { return !isOnLayer() || Platform().Simulation.Status->sleeping; }) && !isOnLayer());
-  EXPECT_LT(model.GetBoundingBox().GetMin().x, 0.2f);
-  pointTo(-1);
-  EXPECT_TRUE(Run([&] { return !isOnLayer(); }));
-  pointTo(20);
-  EXPECT_TRUE(Run(isOnLayer));
+    pointTo(1);  // where a half of it would be outside
+    EXPECT_FALSE(Run([&] { return !isOnLayer() || Platform().Simulation.Status->sleeping; }) && !isOnLayer());
+    EXPECT_LT(model.GetBoundingBox().GetMin().x, 0.2f);
+    pointTo(-1);
+    EXPECT_TRUE(Run([&] { return !isOnLayer(); }));
+    pointTo(20);
+    EXPECT_TRUE(Run(isOnLayer));
+    State().Dispatch(CPickModelAction{platform, CPickModelAction::EMode::Release});
+    State().Update();
+  }
 }
 
 TEST_F(RigidBodySimulator, StopsAtOnce) {
