@@ -57,10 +57,11 @@ const CAvailableModels::SItem* CAvailableModels::FindItem(const QString& key) co
 
 void CAvailableModels::ScanDirectories(const QStringList& folders, const QString& fileTitlePattern,
                                        const CPlaceholders& placeholders, const QString& directoryPreset,
-                                       const QString& preset) {
+                                       const QString& preset, const QString& wantedId) {
   std::vector<SItem>& items = Items.Modify();
   const auto isOfPreset = [&](const SItem& item) { return item.Preset == preset; };
-  if (std::ranges::any_of(items, [&](const SItem& item) { return item.IsMoreMarker && isOfPreset(item); })) return;
+  bool isFull = std::ranges::any_of(items, [&](const SItem& item) { return item.IsMoreMarker && isOfPreset(item); });
+  if (isFull && wantedId.isEmpty()) return;
   size_t count = std::ranges::count_if(items, isOfPreset);
   const size_t limit = Filter->isEmpty() ? 1000 : 200;
   std::map<QString, int> itemsOfFile;
@@ -72,14 +73,18 @@ void CAvailableModels::ScanDirectories(const QStringList& folders, const QString
       std::map<QString, QString> values;
       if (!file.title.contains(Filter, Qt::CaseInsensitive) || !matcher.Match(file.title, values)) continue;
 
+      const bool isWanted = !wantedId.isEmpty() && values["id"].compare(wantedId, Qt::CaseInsensitive) == 0;
+      if (isFull && !isWanted) continue;
       SItem& item = items.emplace_back();
       item.DirectoryPreset = directoryPreset;
       item.Preset = preset;
-      if (++count > limit) {
+      if (!isWanted && ++count > limit) {
         item.Name = "...";
         item.DateModified = QDateTime::currentDateTime();
         item.IsMoreMarker = true;
-        return;
+        if (wantedId.isEmpty()) return;
+        isFull = true;
+        continue;
       }
       item.ID = values["id"];
       item.Name = file.title;
@@ -95,7 +100,8 @@ void CAvailableModels::ScanModelDirectory(const CModelDirectory& directory, cons
                                           const QStringList& presets) {
   const QString& preset = directory.ModelPreset;
   ScanDirectories(preferences.ListFoldersInLocation(directory.Location), directory.FileTitlePattern,
-                  preferences.Placeholders, preset, presets.contains(preset) ? preset : GetDefaultPresetName());
+                  preferences.Placeholders, preset, presets.contains(preset) ? preset : GetDefaultPresetName(),
+                  preferences.EnableBarcodeMode ? ConfirmedFilter.Get() : QString());
 }
 
 std::vector<CAvailableModels::SItem> CAvailableModels::GetLinkedItems(const QString& key) const {

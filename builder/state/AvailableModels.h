@@ -54,9 +54,10 @@ class CAvailableModels : public CStateClass {
   const SItem* FindItem(const QString& key) const;
 
   /// Appends the model files in the folders whose titles contain the filter and match the pattern: at most 200 of a
-  /// preset with a filter, else 1000. The marker "..." says that there are more.
+  /// preset with a filter, else 1000. The marker "..." says that there are more. Files of the wanted id come in any
+  /// case.
   void ScanDirectories(const QStringList& folders, const QString& fileTitlePattern, const CPlaceholders&,
-                       const QString& directoryPreset, const QString& preset);
+                       const QString& directoryPreset, const QString& preset, const QString& wantedId = {});
   /// The same for the folders of a model directory. Its models get "<Default>" unless its preset is among `presets`.
   void ScanModelDirectory(const CModelDirectory&, const CPreferences&, const QStringList& presets);
 

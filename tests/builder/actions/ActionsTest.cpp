@@ -226,6 +226,13 @@ TEST_F(Actions, BarcodesAddTheModelsOfThatId) {
   EXPECT_TRUE(Platform().Models.empty());
   confirm("aB12");
   EXPECT_EQ(GetSelection(), "AB12 ab12");
+
+  // A short id behind more longer ones than are listed.
+  for (int i = 0; i < 250; ++i) QFile(folder.filePath(Text("orders/07%d.stl", i))).open(QIODevice::WriteOnly);
+  MakeFile("orders/7");
+  confirm("7");
+  EXPECT_EQ(GetSelection(), "7");
+  EXPECT_EQ(State()->AvailableModels.Items->size(), 202u) << "with the marker";
 }
 
 TEST_F(Actions, MaterialKeepsItsReservedName) {
