@@ -21,13 +21,18 @@ namespace ReactiveMFC {
 
 namespace {
 
+struct SInput {
+  std::function<void()> deliver;
+  bool isKey = false;
+};
+
 struct SIdleLoop {
   std::function<EIdle()> work;
   std::function<EIdle()> catchUp;
   bool isWorking = false;
   int pauses = 0;
   QTimer* timer = nullptr;
-  std::list<std::function<void()>> postponedInput;
+  std::list<SInput> postponedInput;
   bool isDelivering = false;
 };
 
@@ -58,11 +63,11 @@ EIdle RunWork(const std::function<EIdle()>& mainWork) {
 
 void DeliverPostponedInput(size_t count = std::numeric_limits<size_t>::max()) {
   if (Loop().pauses > 0 || Loop().isWorking) return;
-  std::list<std::function<void()>>& input = Loop().postponedInput;
+  std::list<SInput>& input = Loop().postponedInput;
   // A key has opened this dialog. Those behind it were not meant for the window, and answer nothing unseen.
-  if (Loop().isDelivering && QApplication::activeModalWidget()) input.clear();
+  if (Loop().isDelivering && QApplication::activeModalWidget()) std::erase_if(input, std::mem_fn(&SInput::isKey));
   for (; count > 0 && !input.empty() && !QApplication::activeModalWidget(); --count) {
-    const std::function<void()> deliver = std::move(input.front());
+    const std::function<void()> deliver = std::move(input.front().deliver);
     input.pop_front();
     const QScopedValueRollback delivering(Loop().isDelivering, true);
     deliver();
@@ -157,7 +162,7 @@ void RunIdleWork() {
 
 void PostponeInput(std::function<void()> deliver) {
   EnsureIdleLoop();
-  Loop().postponedInput.push_back(std::move(deliver));
+  Loop().postponedInput.push_back({std::move(deliver)});
 }
 
 void PostponeKey(QWindow& window, QKeyEvent& key) {
@@ -167,6 +172,7 @@ void PostponeKey(QWindow& window, QKeyEvent& key) {
     const bool isWanted = receiver && (copy->key() != Qt::Key_Delete || EditsText(*receiver, *copy));
     if (isWanted) QApplication::sendEvent(receiver, copy.get());
   });
+  Loop().postponedInput.back().isKey = true;
 }
 
 std::function<void()> GetTabChange(const QWindow& window, const QMouseEvent& click) {

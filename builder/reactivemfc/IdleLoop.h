@@ -39,8 +39,8 @@ class CIdlePause {
 bool IsIdlePaused();
 
 /// Takes input that comes while the program is busy. It is delivered when idle work runs again and no dialog is open;
-/// keys that are typed until then line up behind it. What waits behind a key that opens a dialog is dropped, and so is
-/// a Delete that would not edit a text: it would remove what has been selected while it waited.
+/// keys that are typed until then line up behind it. Keys behind one that opens a dialog are dropped, and so is a
+/// Delete that would not edit a text: it would remove what has been selected while it waited.
 void PostponeInput(std::function<void()> deliver);
 void PostponeKey(QWindow& window, QKeyEvent& key);
 /// What is left to do when a click on a tab was refused: it cannot have become another tab, as a row can have become

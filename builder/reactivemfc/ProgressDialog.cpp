@@ -1,6 +1,7 @@
 #include "builder/reactivemfc/ProgressDialog.h"
 
 #include <QApplication>
+#include <QDeadlineTimer>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPointer>
@@ -13,6 +14,7 @@
 #include <mutex>
 #include <thread>
 
+#include "builder/reactivemfc/BarcodeReader.h"
 #include "builder/reactivemfc/ButtonCtrl.h"
 #include "builder/reactivemfc/Desktop.h"
 #include "builder/reactivemfc/IdleLoop.h"
@@ -118,18 +120,29 @@ class CSharedProgress : public CProgress {
   double fraction_ = -1;
 };
 
+/// While work runs: what keys are meant for. The focus stays where it is until the end.
+std::optional<QPointer<QWidget>>& KeyReceiver() {
+  static std::optional<QPointer<QWidget>> receiver;
+  return receiver;
+}
+
 /// Keeps the operator from all windows but the progress dialog, as long as it lives. A modal dialog would drop what he
-/// types, which may be the middle of a barcode; here the keys wait.
+/// types, which may be the middle of a barcode; here the keys wait. Without a progress dialog only barcodes do.
 class CInputBarrier : public QObject {
  public:
-  explicit CInputBarrier(QDialog& progress) : progress_(progress) { qApp->installEventFilter(this); }
+  explicit CInputBarrier(const QDialog* progress) : progress_(progress), takesKeys_(progress) {
+    KeyReceiver() = QApplication::focusWidget();
+    qApp->installEventFilter(this);
+    CBarcodeReader::GoFirst();
+  }
+  ~CInputBarrier() override { KeyReceiver().reset(); }
 
  protected:
   bool eventFilter(QObject* receiver, QEvent* event) override {
     // Windows hand input on to their controls. A question of the work is modal itself.
     if (!receiver->isWindowType() || QApplication::activeModalWidget()) return false;
     auto& window = static_cast<QWindow&>(*receiver);
-    const bool isProgress = &window == progress_.windowHandle();
+    const bool isProgress = progress_ && &window == progress_->windowHandle();
     switch (event->type()) {
       case QEvent::ShortcutOverride:
       case QEvent::KeyPress:
@@ -158,7 +171,7 @@ class CInputBarrier : public QObject {
     key.accept();
     if (!takesKeys_) return;
     // Some desktops give the progress dialog the focus, though it declines.
-    const bool isAstray = &window == progress_.windowHandle() && focusWindow_;
+    const bool isAstray = progress_ && &window == progress_->windowHandle() && focusWindow_;
     PostponeKey(isAstray ? *focusWindow_ : window, key);
   }
 
@@ -169,14 +182,15 @@ class CInputBarrier : public QObject {
     const QWidget* const clicked = QWidget::find(window.winId());
     const QPointer field = qobject_cast<QLineEdit*>(clicked ? clicked->childAt(click.position().toPoint()) : nullptr);
     takesKeys_ = field && field->isEnabled();
+    KeyReceiver() = takesKeys_ ? field.data() : nullptr;
     if (!takesKeys_) return;
     PostponeInput([field] {
       if (field) field->setFocus(Qt::MouseFocusReason);
     });
   }
 
-  QDialog& progress_;
-  bool takesKeys_ = true;
+  const QDialog* const progress_;
+  bool takesKeys_;
   const QPointer<QWindow> focusWindow_ = QGuiApplication::focusWindow();
 };
 
@@ -184,12 +198,30 @@ thread_local CSharedProgress* t_progress = nullptr;  // on threads of `RunBusy`
 
 bool IsWindowThread() { return QThread::currentThread() == qApp->thread(); }
 
+/// A dialog would drop the keys that are still on their way to the window, and may cut a code in two.
+void FinishScan() {
+  if (!CBarcodeReader::IsOn() || IsIdlePaused() || QApplication::activeModalWidget()) return;
+  const CIdlePause pause;
+  const CInputBarrier barrier(nullptr);
+  const QDeadlineTimer patience(200);
+  QApplication::processEvents();
+  while (CBarcodeReader::IsReading() && !patience.hasExpired()) {
+    QApplication::processEvents(QEventLoop::WaitForMoreEvents);
+  }
+}
+
 QWidget* GetWindowToAskAbove() {
   QWidget* const modal = QApplication::activeModalWidget();
   return modal ? modal : QApplication::activeWindow();
 }
 
 }  // namespace
+
+QWidget* GetKeyReceiver() {
+  if (QWidget* const popup = QApplication::activePopupWidget()) return popup;
+  const bool isBehindWork = KeyReceiver() && !QApplication::activeModalWidget();
+  return isBehindWork ? KeyReceiver()->data() : QApplication::focusWidget();
+}
 
 EAnswer CWindowOperator::Ask(EIcon icon, const QString& title, const QString& text,
                              const std::vector<EAnswer>& answers) {
@@ -199,6 +231,7 @@ EAnswer CWindowOperator::Ask(EIcon icon, const QString& title, const QString& te
         qApp, [&] { answer = Ask(icon, title, text, answers); }, Qt::BlockingQueuedConnection);
     return answer;
   }
+  FinishScan();
   KvMessageBoxDialog::Settings settings;
   settings.Caption = title;
   settings.Text = text;
@@ -248,7 +281,7 @@ bool CWindowOperator::RunBusy(const QString& title, const std::function<void(CPr
     // Wayland gives the focus to every window but a tool tip, and keys are lost until it has come back.
     if (!CanPlaceWindows() && dialog.parent()) dialog.setWindowFlags(Qt::ToolTip);
     dialog.setWindowFlag(Qt::WindowDoesNotAcceptFocus);
-    const CInputBarrier barrier(dialog);
+    const CInputBarrier barrier(&dialog);
     // Behind a sheet the work is none of the operator's. All that he goes on doing there waits, his clicks too.
     const bool isBehindSheet = QApplication::activeModalWidget() != nullptr;
     const auto show = [&] {

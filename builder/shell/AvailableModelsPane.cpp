@@ -9,6 +9,7 @@
 
 #include "builder/actions/AddModelsAction.h"
 #include "builder/actions/AvailableModelsActions.h"
+#include "builder/reactivemfc/BarcodeReader.h"
 #include "builder/reactivemfc/EditCtrl.h"
 #include "builder/reactivemfc/Layouter.h"
 #include "builder/reactivemfc/LocaleManager.h"
@@ -107,7 +108,7 @@ SListContent ListModels(const CVNBState& state) {
   return content;
 }
 
-/// Enter adds the selection. A scanner types wherever the focus is, so in barcode mode the list passes text on.
+/// Enter adds the selection. In barcode mode text is an id, so the list passes it on.
 class CAvailableModelsListControl : public CListCtrl {
  public:
   using CListCtrl::CListCtrl;
@@ -156,9 +157,7 @@ bool CAvailableModelsFilterControl::onKeyDown(int key) {
   switch (key) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
-      ReportEdit();
-      State().Dispatch(CConfirmFilterOfAvailableModelsAction());
-      selectAll();  // what is typed or scanned next replaces it
+      confirm();
       return true;
     case Qt::Key_Down:
     case Qt::Key_Tab:
@@ -171,6 +170,18 @@ bool CAvailableModelsFilterControl::onKeyDown(int key) {
     default:
       return false;
   }
+}
+
+void CAvailableModelsFilterControl::confirm() {
+  ReportEdit();
+  State().Dispatch(CConfirmFilterOfAvailableModelsAction());
+  selectAll();  // what is typed next replaces it
+}
+
+void CAvailableModelsFilterControl::Search(const QString& code) {
+  setText(code);
+  setEdited();
+  confirm();
 }
 
 // CAvailableModelsPreviewControl
@@ -240,6 +251,9 @@ CAvailableModelsPane::CAvailableModelsPane(CCommands& commands)
   list->OnContextMenu([menu](const QString& key) { return key.isEmpty() ? nullptr : menu; });
   auto* const filter = new CAvailableModelsFilterControl(*list);
   list->SetFilter(*filter);
+  new CBarcodeReader(
+      *filter, [] { return State()->Preferences.EnableBarcodeMode.Get(); },
+      [filter](const QString& code) { filter->Search(code); });
 
   CLayouter& layout = *new CLayouter(widget());
   layout.Add(commands.MakePaneBar(ECommand::AvailableModelsPane));

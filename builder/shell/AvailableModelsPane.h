@@ -18,11 +18,15 @@ class CAvailableModelsFilterControl : public ReactiveMFC::CEditCtrl {
  public:
   explicit CAvailableModelsFilterControl(ReactiveMFC::CListCtrl& list);
 
+  /// The same as typing it and Enter.
+  void Search(const QString& code);
+
  protected:
   bool event(QEvent*) override;
 
  private:
   bool onKeyDown(int key);
+  void confirm();
 
   ReactiveMFC::CListCtrl& list_;
 };

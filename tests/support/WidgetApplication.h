@@ -3,7 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QElapsedTimer>
+#include <QEventLoop>
 #include <QTest>
+#include <QTimer>
+#include <functional>
 #include <vector>
 
 #include "tests/support/GuiApplication.h"
@@ -39,6 +43,19 @@ std::vector<T*> FindAll(const QWidget& window) {
   return found;
 }
 
+/// Runs the program until something is done, or for so long. `QTest::qWaitFor` leaves the idle work out.
+inline void RunLoop(int milliseconds, const std::function<bool()>& isDone) {
+  QEventLoop loop;
+  QTimer poll;
+  QElapsedTimer time;
+  time.start();
+  QObject::connect(&poll, &QTimer::timeout, [&] {
+    if (isDone() || time.elapsed() > milliseconds) loop.quit();
+  });
+  poll.start(1);
+  loop.exec();
+}
+
 /// The control that says this, or that stands under this caption (without its colon); null when there is none.
 template <class T>
 T* Find(const QWidget& window, const QString& text) {
@@ -46,6 +63,15 @@ T* Find(const QWidget& window, const QString& text) {
     if (control->accessibleName() == text || control->property("text") == text) return control;
   }
   return nullptr;
+}
+
+/// As the window system hands them over: to the window that has the keyboard. The pause before each is in
+/// milliseconds.
+inline void TypeKeys(const QString& keys, int pause = 0) {
+  for (const QChar key : keys) {
+    if (pause > 0) QTest::qWait(pause);
+    if (QWindow* const window = QGuiApplication::focusWindow()) QTest::keyClick(window, key.toLatin1());
+  }
 }
 
 /// Types over what stands in the field.

@@ -18,6 +18,7 @@
 #include <thread>
 
 #include "builder/framework/StateManager.h"
+#include "builder/reactivemfc/BarcodeReader.h"
 #include "builder/reactivemfc/MessageBoxDialog.h"
 #include "builder/reactivemfc/ProgressDialog.h"
 #include "builder/reactivemfc/PropertySheet.h"
@@ -32,18 +33,6 @@ class CCounter : public CStateClass {
   using CStateClass::CStateClass;
   CStateAtom<int> Count{this};
 };
-
-void RunLoop(int milliseconds, const std::function<bool()>& isDone) {
-  QEventLoop loop;
-  QTimer poll;
-  QElapsedTimer time;
-  time.start();
-  QObject::connect(&poll, &QTimer::timeout, [&] {
-    if (isDone() || time.elapsed() > milliseconds) loop.quit();
-  });
-  poll.start(1);
-  loop.exec();
-}
 
 class IdleLoopTest : public WidgetTest {
  protected:
@@ -313,6 +302,49 @@ TEST_F(IdleLoopTest, AClickOnATabNeitherOvertakesKeysNorIsLostToTheWorkThatTheyA
   RunLoop(5000, [&] { return fields[1].text().size() == 2; });
   EXPECT_EQ(fields[0].text(), "4");
   EXPECT_EQ(fields[1].text(), "17");
+}
+
+// Keys during work and after the click that is refused, and those behind the one that opens a dialog.
+TEST_F(IdleLoopTest, CodesOfAScannerWaitWhereOtherKeysAreDropped) {
+  QWidget frame;
+  QLineEdit name, search;
+  QPushButton tab;
+  QVBoxLayout layout(&frame);
+  for (QWidget* const control : std::initializer_list<QWidget*>{&name, &search, &tab}) layout.addWidget(control);
+  QStringList codes;
+  const CBarcodeReader reader(
+      search, [] { return true; }, [&](const QString& code) { codes << code; });
+  new QShortcut(QKeySequence::New, &frame, [&] { CWindowOperator().Ask(EIcon::Question, "", "", {EAnswer::Yes}); });
+  ShowActive(frame);
+  name.setFocus();
+  QWindow* const window = frame.windowHandle();
+  DuringLongWork([&] {
+    TypeKeys("47\r");  // stays in the text field
+    QTest::mouseClick(window, Qt::LeftButton, {}, tab.geometry().center());
+    TypeKeys("110\r");
+    QTest::mouseClick(window, Qt::LeftButton, {}, name.geometry().center());
+    QTest::keyClick(window, Qt::Key_N, Qt::ControlModifier);
+    QTest::mouseClick(window, Qt::LeftButton, {}, tab.geometry().center());
+    TypeKeys("111\r");
+  });
+  ShowActive(frame);
+  QTimer user;
+  user.callOnTimeout([&] {
+    if (!FindModal()) return;
+    user.stop();
+    TypeKeys("1");
+    QTest::keyPress(FindModal()->windowHandle(), Qt::Key_Shift);
+    QTest::keyClick(FindModal()->windowHandle(), 'A', Qt::ShiftModifier);
+    QTest::keyRelease(FindModal()->windowHandle(), Qt::Key_Shift);
+    TypeKeys("2\r");
+    RunLoop(20, [] { return false; });
+    EXPECT_TRUE(FindModal()) << "no code answers a question";
+    FindModal()->reject();
+  });
+  user.start(10);
+  RunLoop(5000, [&] { return codes.size() == 3; });
+  EXPECT_EQ(codes, QStringList({"110", "111", "1A2"}));
+  EXPECT_EQ(name.text(), "47");
 }
 
 TEST_F(IdleLoopTest, KeysWaitBehindAQuestionButNotBehindTheDialogThatTheyOpen) {

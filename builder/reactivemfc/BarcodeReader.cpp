@@ -1,0 +1,141 @@
+#include "builder/reactivemfc/BarcodeReader.h"
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+
+#include "builder/reactivemfc/IdleLoop.h"
+#include "builder/reactivemfc/ProgressDialog.h"
+
+namespace ReactiveMFC {
+
+namespace {
+
+// In milliseconds from key to key. A scanner is faster on average, but a busy computer may hold up one of its keys.
+constexpr quint64 c_scannerPause = 75, c_longestPause = 150;
+constexpr int c_shortestCodeSize = 2;  // a hand is as quick with one digit and Enter
+constexpr int c_looks = 3;             // within a pause
+
+QPointer<CBarcodeReader>& Reader() {
+  static QPointer<CBarcodeReader> reader;
+  return reader;
+}
+
+bool IsEnter(const QKeyEvent& key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
+
+bool IsCharacter(const QKeyEvent& key) {
+  const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+  return !isCommand && !key.isAutoRepeat() && !key.text().isEmpty() && key.text().front().isPrint();
+}
+
+}  // namespace
+
+CBarcodeReader::CBarcodeReader(QWidget& search, std::function<bool()> isOn,
+                               std::function<void(const QString& code)> take)
+    : QObject(&search), search_(search), isOn_(std::move(isOn)), take_(std::move(take)) {
+  // When the program was busy, the next keys may have come long ago. Between the looks they get here.
+  patience_.setInterval(c_scannerPause / c_looks);
+  patience_.callOnTimeout(this, [this] {
+    if (IsIdlePaused()) {
+      looksLeft_ = c_looks;
+    } else if (--looksLeft_ == 0) {
+      release();
+    }
+  });
+  EnsureIdleLoop();
+  Reader() = this;
+  GoFirst();
+}
+
+void CBarcodeReader::GoFirst() {
+  if (Reader()) qApp->installEventFilter(Reader());
+}
+
+bool CBarcodeReader::IsOn() { return Reader() && Reader()->isOn_(); }
+bool CBarcodeReader::IsReading() { return Reader() && !Reader()->held_.empty(); }
+
+bool CBarcodeReader::eventFilter(QObject* receiver, QEvent* event) {
+  if (!event->spontaneous() || !receiver->isWindowType()) return false;  // it has been here before
+  auto& window = static_cast<QWindow&>(*receiver);
+  switch (event->type()) {
+    case QEvent::ShortcutOverride:  // announces a press
+      isAnnounced_ = true;
+      isTaken_ = onPress(window, static_cast<QKeyEvent&>(*event));
+      if (isTaken_) event->accept();  // so it is no shortcut
+      return isTaken_;
+    case QEvent::KeyPress:
+      return std::exchange(isAnnounced_, false) ? isTaken_ : onPress(window, static_cast<QKeyEvent&>(*event));
+    case QEvent::KeyRelease:
+      if (held_.empty()) return false;
+      hold(window, static_cast<QKeyEvent&>(*event));
+      return true;
+    case QEvent::MouseButtonPress:
+      forget();
+      return false;
+    default:
+      return false;
+  }
+}
+
+/// Returns whether the key is kept.
+bool CBarcodeReader::onPress(QWindow& window, const QKeyEvent& key) {
+  if (key.key() == Qt::Key_Shift && !held_.empty()) return hold(window, key), true;  // for the next letter
+  const quint64 time = key.timestamp();
+  if (lastTime_ && time - *lastTime_ > c_longestPause) forget();
+  if (IsEnter(key) && lastTime_) {
+    const bool isCode = code_.size() >= c_shortestCodeSize && time - beginTime_ < c_scannerPause * code_.size();
+    const bool isSecondEnter = code_.isEmpty();  // some scanners end a code with two
+    if (isCode || isSecondEnter) {
+      lastTime_ = time;
+      endCode();
+      return true;
+    }
+  }
+  if (IsCharacter(key) && (!code_.isEmpty() || (isOn_() && !isForText()))) {
+    if (code_.isEmpty()) beginTime_ = time;
+    lastTime_ = time;
+    code_ += key.text();
+    hold(window, key);
+    looksLeft_ = c_looks;
+    patience_.start();
+    return true;
+  }
+  forget();
+  return false;
+}
+
+bool CBarcodeReader::isForText() const {
+  const QWidget* const receiver = GetKeyReceiver();
+  return receiver != &search_ &&
+         (qobject_cast<const QLineEdit*>(receiver) || qobject_cast<const QPlainTextEdit*>(receiver));
+}
+
+void CBarcodeReader::endCode() {
+  held_.clear();
+  patience_.stop();
+  if (code_.isEmpty()) return;
+  PostponeInput([self = QPointer(this), code = std::exchange(code_, {})] {
+    if (self) self->take_(code);
+  });
+}
+
+void CBarcodeReader::hold(QWindow& window, const QKeyEvent& key) {
+  const QEvent::Type type = key.type() == QEvent::KeyRelease ? QEvent::KeyRelease : QEvent::KeyPress;
+  held_.push_back({&window, std::make_shared<QKeyEvent>(type, key.key(), key.modifiers(), key.text())});
+}
+
+/// What has come so far is no code.
+void CBarcodeReader::forget() {
+  code_.clear();
+  lastTime_.reset();
+  release();
+}
+
+void CBarcodeReader::release() {
+  patience_.stop();
+  for (const SKey& key : std::exchange(held_, {})) {
+    if (key.window) QApplication::sendEvent(key.window, key.event.get());
+  }
+}
+
+}  // namespace ReactiveMFC

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <QKeyEvent>
+#include <QPointer>
+#include <QTimer>
+#include <QWidget>
+#include <QWindow>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <vector>
+
+namespace ReactiveMFC {
+
+/// Knows a barcode scanner, which types a code and Enter, from a hand by its pace.
+///
+/// Whatever has the focus, `take` gets the code as soon as no work runs and no dialog is open; so no scan answers a
+/// question. Only a text field keeps what is scanned into it, unless it is the `search` that the codes are for. What is
+/// typed by hand reaches its control a moment later. The search owns its reader.
+class CBarcodeReader : public QObject {
+ public:
+  CBarcodeReader(QWidget& search, std::function<bool()> isOn, std::function<void(const QString& code)> take);
+
+  /// Whoever filters the program's input calls it: the reader has to see each key when it is typed.
+  static void GoFirst();
+  static bool IsOn();
+  /// Whether a scanner may be in the middle of a code.
+  static bool IsReading();
+
+ protected:
+  bool eventFilter(QObject* receiver, QEvent* event) override;
+
+ private:
+  struct SKey {
+    QPointer<QWindow> window;
+    std::shared_ptr<QKeyEvent> event;
+  };
+
+  bool onPress(QWindow&, const QKeyEvent&);
+  bool isForText() const;
+  void endCode();
+  void hold(QWindow&, const QKeyEvent&);
+  void forget();
+  void release();
+
+  const QWidget& search_;
+  const std::function<bool()> isOn_;
+  const std::function<void(const QString&)> take_;
+  QString code_;  // as far as it has come
+  quint64 beginTime_ = 0;
+  std::optional<quint64> lastTime_;  // of a character or the Enter of a code
+  std::vector<SKey> held_;           // until it is clear who typed them
+  QTimer patience_;
+  int looksLeft_ = 0;  // for the next key
+  bool isAnnounced_ = false, isTaken_ = false;
+};
+
+}  // namespace ReactiveMFC

@@ -1,0 +1,115 @@
+// A barcode scanner beside an operator who does not look at the screen.
+
+#include <QDockWidget>
+#include <QLineEdit>
+#include <QPushButton>
+
+#include "builder/reactivemfc/ComboBoxCtrl.h"
+#include "builder/reactivemfc/ProgressDialog.h"
+#include "builder/shell/AvailableModelsPane.h"
+#include "builder/shell/ChildView.h"
+#include "tests/builder/shell/MainFrameFixture.h"
+#include "tests/support/Answers.h"
+#include "tests/support/Grids.h"
+
+using namespace ReactiveMFC;
+using namespace TestGrids;
+using VNB::ModelProperties::Orientation::VerticalOffset;
+
+namespace {
+
+constexpr int c_handPause = 90;  // milliseconds between the keys of quick fingers
+
+/// Barcode mode with both ears of seven orders, and the program's own messages and idle work. The first order has been
+/// scanned.
+class ScannerTest : public MainFrameTest {
+ protected:
+  ScannerTest() {
+    State().Modify([&](CVNBState& state) {
+      state.Preferences.EnableBarcodeMode = true;
+      state.Preferences.GetOrAddModelDirectory(Path("Models"), "{{id}}{{side}}", "<Default>");
+    });
+    for (int id = 110; id < 117; ++id) {
+      for (const char* const side : {"L", "R"}) MakeModel(Text("Models/%d%s.stl", id, side));
+    }
+    Create("1");
+    SetOperator(std::make_unique<CWindowOperator>());
+    SetIdleWork([this] { return State().Update() ? EIdle::AtOnce : window.OnIdle(); }, [] { State().Update(); });
+    window.resize(1200, 900);
+    ShowActive(window);
+    FindAll<CAvailableModelsFilterControl>(window).at(0)->setFocus();
+    TypeKeys("110\r");
+    RunLoop(5000, [] { return GetModels() == "110L 110R"; });
+  }
+  ~ScannerTest() override { SetIdleWork(nullptr); }
+
+  static std::string GetModels() {
+    QStringList names;
+    for (const CModel& model : State()->GetActivePlatform()->Models) names << model.Name;
+    names.sort();
+    return names.join(' ').toStdString();
+  }
+  static float GetOffset() { return State()->GetActivePlatform()->Models[0].Properties->Get(VerticalOffset); }
+};
+
+}  // namespace
+
+TEST_F(ScannerTest, EveryOrderArrivesOnceThoughQuestionsStayOpen) {
+  QStringList scans = {"110\r", "111\r", "112\r\r", "113\r"};
+  int refusals = 0;
+  QTimer user;
+  user.callOnTimeout([&] {
+    QWidget* const question = QApplication::activeModalWidget();
+    if (!question) ShowActive(window);  // otherwise the window manager's part
+    if (!scans.isEmpty()) return TypeKeys(scans.takeFirst());
+    if (!question) return;
+    ++refusals;
+    Press(*question, "Cancel");
+  });
+  user.start(2 * c_handPause);
+  RunLoop(20000, [&] { return GetModels().ends_with("113R"); });
+  EXPECT_EQ(GetModels(), "110L 110R 111L 111R 112L 112R 113L 113R");
+  EXPECT_EQ(refusals, 2) << "one for each ear";
+}
+
+TEST_F(ScannerTest, ACodeIsSearchedForWhateverHasTheFocus) {
+  window.findChild<QDockWidget*>("Model Properties")->raise();
+  RunLoop(20, [] { return false; });
+  const float offset = GetOffset();
+  const std::function<void()> clicks[] = {
+      [&] { ClickValue(window, VerticalOffset); },
+      [&] { window.GetActiveView()->setFocus(); },
+      [&] { GetList("Models").setFocus(); },
+      [&] { GetList("Build Templates").setFocus(); },
+      [&] { Find<CComboBoxCtrl>(window, "Printer")->setFocus(); },
+  };
+  int id = 110;
+  for (const auto& click : clicks) {
+    click();
+    const QString code = QString::number(++id);
+    TypeKeys(code + '\r');
+    RunLoop(5000, [&] { return GetModels().ends_with(code.toStdString() + 'R'); });
+    EXPECT_TRUE(GetModels().ends_with(code.toStdString() + 'R')) << code.toStdString();
+  }
+  EXPECT_EQ(GetOffset(), offset);
+
+  auto* const lotNumber = Find<QLineEdit>(window, "Lot Number");
+  lotNumber->setFocus();
+  TypeKeys("116\r");
+  RunLoop(300, [] { return GetModels().ends_with("116R"); });
+  EXPECT_EQ(State()->GetActivePlatform()->Material.LotNumber, "116");
+  EXPECT_FALSE(GetModels().ends_with("116R"));
+}
+
+TEST_F(ScannerTest, AHandTypesNumbersAsBefore) {
+  window.findChild<QDockWidget*>("Model Properties")->raise();
+  RunLoop(20, [] { return false; });
+  for (const auto& [keys, pause, offset] : {std::tuple{"12\r", c_handPause, 12}, {"5\r", 0, 5}}) {
+    Give(ECommand::SelectAll);
+    ClickValue(window, VerticalOffset);
+    TypeKeys(keys, pause);
+    RunLoop(5000, [&] { return GetOffset() == offset; });
+    EXPECT_EQ(GetOffset(), offset);
+  }
+  EXPECT_EQ(GetModels(), "110L 110R");
+}
