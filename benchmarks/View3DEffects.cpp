@@ -46,9 +46,8 @@ void AddElement(KvTriangulationObject& object, const CVertexElement& element, co
 }
 
 void AddTexCoords(KvTriangulationObject& object) {
-  AddElement<CbVector2f>(object, {Usage::TexCoord, 0, Format::Float2}, "uv", [](const CbVector3f& p) {
-    return CbVector2f{p.x / 2 + 0.5f, p.z / 2 + 0.5f};
-  });
+  AddElement<CbVector2f>(object, {Usage::TexCoord, 0, Format::Float2}, "uv",
+                         [](const CbVector3f& p) { return CbVector2f{p.x / 2 + 0.5f, p.z / 2 + 0.5f}; });
 }
 
 void AddTangents(KvTriangulationObject& object) {

@@ -173,8 +173,7 @@ class CPreferencesSheet : public CPropertySheet {
                                                          {"Colors", "Colors"},
                                                          {"Miscellaneous", "Miscellaneous"}};
     for (const auto& [caption, icon] : pages) {
-      AddPage(
-          caption, EHelpTopic::Index, [this] { return new CResinsPage(resins_); }, icon);
+      AddPage(caption, EHelpTopic::Index, [this] { return new CResinsPage(resins_); }, icon);
     }
   }
 
@@ -192,22 +191,14 @@ class CGalleryPage : public CPropertyPage {
       form_.Add(new CStaticCtrl(state, {.Bold = true})).SetStretchWidth(100);
     }
     form_.EndRow();
-    addRow(
-        "Name:", [](int) { return new CEditCtrl; }, &CResin::Name);
+    addRow("Name:", [](int) { return new CEditCtrl; }, &CResin::Name);
     addRow("Platform:", [](int) { return new CEditCtrl({.CueBanner = "Enter a name here..."}); });
-    addRow(
-        "Model Tags:", [](int) { return new CEditCtrl; }, &CResin::Tags);
-    addRow(
-        "Printer:",
-        [](int) {
-          return new CComboBoxCtrl({.Items = {"Cara 4.0", "Asiga Max"}});
-        },
-        &CResin::Printer);
+    addRow("Model Tags:", [](int) { return new CEditCtrl; }, &CResin::Tags);
+    addRow("Printer:", [](int) { return new CComboBoxCtrl({.Items = {"Cara 4.0", "Asiga Max"}}); }, &CResin::Printer);
     addRow(
         "Material (removed):", [](int) { return new CComboBoxCtrl({.Items = {"Clear"}}); },
         [](const CResin&) { return QString("Shell Rose"); }, nullptr);
-    addRow(
-        "Location:", [](int) { return new CBrowseCtrl({.BrowseKind = CBrowseCtrl::Folder}); }, &CResin::Folder);
+    addRow("Location:", [](int) { return new CBrowseCtrl({.BrowseKind = CBrowseCtrl::Folder}); }, &CResin::Folder);
     addRow([](int) { return new CCheckBoxCtrl("Enable the barcode mode"); }, &CResin::IsTransparent);
     addRow([](int) { return new CRadioButtonCtrl("Create a new configuration"); }, &CResin::IsTransparent);
     addRow([](int) { return new CStaticCtrl; },
@@ -217,8 +208,10 @@ class CGalleryPage : public CPropertyPage {
 
  private:
   template <class TMake, class... TBinding>
-  requires std::is_invocable_v<TMake, int>
-  void addRow(TMake make, TBinding... binding) { addRow(QString(), make, binding...); }
+    requires std::is_invocable_v<TMake, int>
+  void addRow(TMake make, TBinding... binding) {
+    addRow(QString(), make, binding...);
+  }
 
   template <class TMake, class... TBinding>
   void addRow(const QString& caption, TMake make, TBinding... binding) {
@@ -307,8 +300,7 @@ class CGridsPage : public CPropertyPage {
       for (const auto& [key, value] : edits) resin.SetValue(key, value);
       schema_.Repair(resin);
     }
-    QMetaObject::invokeMethod(
-        this, [this] { refresh(); }, Qt::QueuedConnection);  // as an update cycle would
+    QMetaObject::invokeMethod(this, [this] { refresh(); }, Qt::QueuedConnection);  // as an update cycle would
   }
   void refresh() {
     one_->SetSchema(schema_, resins_[0]);

@@ -71,7 +71,7 @@ KvViewModeManager::ActivePtr KvViewModeManager::find(const KvViewMode& mode) con
 }
 
 template <class Registration>
-void KvViewModeManager::keep(std::deque<Registration> SActive::*registrations, const Registration& registration) {
+void KvViewModeManager::keep(std::deque<Registration> SActive::* registrations, const Registration& registration) {
   const ActivePtr active = find(registration.mode);
   if (!active) throw CbExceptionPreconditionViolation("Only an active view mode can register for events.");
   (*active.*registrations).push_back(registration);
@@ -105,7 +105,7 @@ std::optional<int> KvViewModeManager::invoke(const ActivePtr& active, F handler)
 
 /// Calls the registrations of all modes until one returns 1.
 template <class Registration, class F>
-bool KvViewModeManager::offer(std::deque<Registration> SActive::*registrations, F call) {
+bool KvViewModeManager::offer(std::deque<Registration> SActive::* registrations, F call) {
   for (const ActivePtr& active : std::vector(active_)) {
     for (const Registration& registration : *active.*registrations) {
       if (!active->mode) break;

@@ -64,9 +64,9 @@ class KvViewModeManager {
 
   ActivePtr find(const KvViewMode& mode) const;
   template <class Registration>
-  void keep(std::deque<Registration> SActive::*registrations, const Registration& registration);
+  void keep(std::deque<Registration> SActive::* registrations, const Registration& registration);
   template <class Registration, class F>
-  bool offer(std::deque<Registration> SActive::*registrations, F call);
+  bool offer(std::deque<Registration> SActive::* registrations, F call);
   template <class F>
   static std::optional<int> invoke(const ActivePtr& active, F handler);
 

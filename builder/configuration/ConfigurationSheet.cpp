@@ -44,7 +44,7 @@ class CConfigurationPage : public CPropertyPage {
   /// The location of the option that is not selected is empty and disabled, and nothing is said about it.
   void addOption(EOption option, const QString& text, const QString& caption,
                  QString (CConfigurationOptions::*get)() const, bool (CConfigurationOptions::*set)(const QString&),
-                 CStateAtom<CStateValidation> CConfigurationOptions::*validation) {
+                 CStateAtom<CStateValidation> CConfigurationOptions::* validation) {
     const auto isSelected = [option](const CConfigurationOptions& o) { return o.SelectedOption == option; };
     form_.Add(new CRadioButtonCtrl(text, option == EOption::CreateNew), isSelected,
               [option](CConfigurationOptions& o, bool) { o.SelectOption(option); });

@@ -123,8 +123,7 @@ CColorSettingsPreferencesPage::CColorSettingsPreferencesPage(CStateManager<CPref
 
 CMiscellaneousPreferencesPage::CMiscellaneousPreferencesPage(CStateManager<CPreferences>& preferences) {
   auto* const warning = new CValidationCtrl;
-  Bind(
-      *warning, preferences, [](const CPreferences& p) { return p.Placeholders.Validate(); }, nullptr);
+  Bind(*warning, preferences, [](const CPreferences& p) { return p.Placeholders.Validate(); }, nullptr);
 
   CFormLayout form(this);
   form.Section("Placeholders");

@@ -8,8 +8,7 @@ using namespace ReactiveMFC;
 
 template <class TPage, class... T>
 void CPreferencesSheet::addPage(const QString& caption, const QString& icon, EHelpTopic topic, T&... arguments) {
-  AddPage(
-      caption, topic, [&arguments...] { return new TPage(arguments...); }, icon);
+  AddPage(caption, topic, [&arguments...] { return new TPage(arguments...); }, icon);
 }
 
 CPreferencesSheet::CPreferencesSheet(const CPreferences& preferences, const CRegistry& registry,

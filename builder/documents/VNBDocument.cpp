@@ -79,8 +79,8 @@ void CVNBDocument::resume(CVNBDocumentContext& job) {
   using SJobData = CVNBDocumentContext::SJobData;
   const SJobData& named = job.GetJobData();
   SJobData& data = context_.GetJobData();
-  for (QString SJobData::*text : {&SJobData::ID, &SJobData::PlatformFile, &SJobData::SeparateComponentFile,
-                                  &SJobData::ReportCSVFile, &SJobData::ReportPDFFile}) {
+  for (QString SJobData::* text : {&SJobData::ID, &SJobData::PlatformFile, &SJobData::SeparateComponentFile,
+                                   &SJobData::ReportCSVFile, &SJobData::ReportPDFFile}) {
     if (!(named.*text).isEmpty()) data.*text = named.*text;
   }
   if (!named.CustomData.isEmpty()) data.CustomData = named.CustomData;

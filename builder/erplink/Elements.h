@@ -93,7 +93,7 @@ inline void SetMissing(STextWithMode& text) { text.Mode = ETextMode::Keep; }
 template <class Record>
 struct SElement {
   template <class T>
-  SElement(const char* elementName, T Record::*member, const SPart<std::type_identity_t<T>>& part, unsigned rowRules)
+  SElement(const char* elementName, T Record::* member, const SPart<std::type_identity_t<T>>& part, unsigned rowRules)
       : SElement(elementName, rowRules) {
     Read = [=](const pugi::xml_node& element, Record& record, const SScope& scope) {
       if (element) return part.Read(element, record.*member, scope);
@@ -106,7 +106,7 @@ struct SElement {
     };
   }
   template <class T>
-  SElement(const char* elementName, std::optional<T> Record::*member, const SPart<std::type_identity_t<T>>& part,
+  SElement(const char* elementName, std::optional<T> Record::* member, const SPart<std::type_identity_t<T>>& part,
            unsigned rowRules)
       : SElement(elementName, rowRules) {
     Read = [=](const pugi::xml_node& element, Record& record, const SScope& scope) {

@@ -27,7 +27,7 @@ void KvPropletSchemaElement::SetCustomMember(const QString& source, const SCusto
   customMembers_[source] = member;
 }
 
-int KvPropletSchemaElement::getLevel(int SCustomMember::*level) const {
+int KvPropletSchemaElement::getLevel(int SCustomMember::* level) const {
   int highest = parent_ ? parent_->getLevel(level) : 0;
   for (const auto& [source, member] : customMembers_) {
     if (!member.isIgnored) highest = std::max(highest, member.*level);

@@ -61,7 +61,7 @@ class KvPropletSchemaElement {
 
  private:
   friend class KvPropletSchemaGroup;
-  int getLevel(int SCustomMember::*level) const;
+  int getLevel(int SCustomMember::* level) const;
 
   QString key_, caption_, description_;
   KvPropletSchemaGroup* parent_ = nullptr;

@@ -140,7 +140,10 @@ class CStateAtom : public CStateCore {
 
   bool operator==(const CStateAtom& other) const { return value_ == other.value_; }
   template <class U>
-  requires(!std::is_base_of_v<CStateCore, U>) bool operator==(const U& value) const { return value_ == value; }
+    requires(!std::is_base_of_v<CStateCore, U>)
+  bool operator==(const U& value) const {
+    return value_ == value;
+  }
 
  protected:
   CStateHash hashContent() const override { return HashValue(value_); }
@@ -232,11 +235,11 @@ class CStateArray : public CStateArrayCore {
 
   /// The first element whose member has this value, as in `Platforms.Find(&CPlatform::UUID, uuid)`, or null.
   template <class Member, class Value>
-  T* Find(Member T::*member, const Value& value) {
+  T* Find(Member T::* member, const Value& value) {
     return const_cast<T*>(std::as_const(*this).Find(member, value));
   }
   template <class Member, class Value>
-  const T* Find(Member T::*member, const Value& value) const {
+  const T* Find(Member T::* member, const Value& value) const {
     for (const T& element : *this) {
       if (element.*member == value) return &element;
     }

@@ -48,14 +48,17 @@ inline CStateHash HashValue(const QString& text) { return HashValue(QStringView(
 inline CStateHash HashValue(const std::string& text) { return HashValue(std::string_view(text)); }
 
 template <class T>
-requires std::is_integral_v<T> || std::is_enum_v<T> CStateHash HashValue(T value) {
+  requires std::is_integral_v<T> || std::is_enum_v<T>
+CStateHash HashValue(T value) {
   return HashWord(static_cast<uint64_t>(value));
 }
 
 /// Large data that counts its changes, such as triangulations.
 template <class T>
-requires requires(const T& value) { value.GetRevision(); }
-CStateHash HashValue(const T& value) { return HashWord(value.GetRevision()); }
+  requires requires(const T& value) { value.GetRevision(); }
+CStateHash HashValue(const T& value) {
+  return HashWord(value.GetRevision());
+}
 
 template <class T>
 concept StateContainer = !std::is_base_of_v<CStateCore, T> && requires(const T& container) {

@@ -23,7 +23,8 @@ std::optional<T> ToShown(const std::optional<T>& value) {
   return value;
 }
 template <class T>
-requires(!std::is_pointer_v<T> && !std::is_base_of_v<CStateCore, T>) std::optional<T> ToShown(const T& value) {
+  requires(!std::is_pointer_v<T> && !std::is_base_of_v<CStateCore, T>)
+std::optional<T> ToShown(const T& value) {
   return value;
 }
 
@@ -111,7 +112,7 @@ void Bind(TControl& control, CStateManager<TRoot>& manager, TValue value, TEdit 
   }
 
   constexpr bool c_assigns = std::is_same_v<TEdit, SAssignEdit>;
-  if constexpr (requires(T & target) { control.GetValue(target); } && !std::is_same_v<TEdit, std::nullptr_t>) {
+  if constexpr (requires(T& target) { control.GetValue(target); } && !std::is_same_v<TEdit, std::nullptr_t>) {
     control.OnEdit([&control, &manager, value, edit, select, show] {
       T edited = T();
       if (!control.GetValue(edited)) return;

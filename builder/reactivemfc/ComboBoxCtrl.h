@@ -29,15 +29,17 @@ class CComboBoxCtrl : public TStateControl<QComboBox> {
   void SetValue(const QString& value);
   /// An enumeration or index stands for the text at its place in `Items` or `SetItems`; too large is the last one.
   template <class T>
-  requires std::is_enum_v<T> || std::is_same_v<T, int>
+    requires std::is_enum_v<T> || std::is_same_v<T, int>
   bool GetValue(T& value) const {
     const int index = getItemIndex();
     if (index >= 0) value = static_cast<T>(index);
     return index >= 0;
   }
   template <class T>
-  requires std::is_enum_v<T> || std::is_same_v<T, int>
-  void SetValue(T value) { setItemIndex(static_cast<int>(value)); }
+    requires std::is_enum_v<T> || std::is_same_v<T, int>
+  void SetValue(T value) {
+    setItemIndex(static_cast<int>(value));
+  }
 
   /// Replaces the texts and keeps the value.
   void SetItems(const QStringList& items);

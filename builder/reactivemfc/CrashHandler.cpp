@@ -215,7 +215,7 @@ void InstallCrashHandler(const QString& dumpPrefix, const QString& reporter, con
   backtrace(&frame, 1);  // the first call loads a library, which allocates
   new CSignalStack;      // serves this thread until the process ends
 
-  struct sigaction action {};
+  struct sigaction action{};
   action.sa_sigaction = &OnCrash;
   action.sa_flags = SA_SIGINFO | SA_ONSTACK;
   sigemptyset(&action.sa_mask);

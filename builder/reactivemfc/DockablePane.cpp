@@ -46,9 +46,7 @@ class CKeepsMovable : public QObject {
     if (event->type() != QEvent::Show || !window) return false;
     if (window->type() == Qt::Tool) window->setFlags((window->flags() & ~Qt::Tool) | Qt::Dialog);
     const bool wasDragged = std::exchange(isDragged_, window->flags().testFlag(Qt::BypassWindowManagerHint));
-    if (wasDragged && !isDragged_)
-      QMetaObject::invokeMethod(
-          this, [this] { renewWindow(); }, Qt::QueuedConnection);
+    if (wasDragged && !isDragged_) QMetaObject::invokeMethod(this, [this] { renewWindow(); }, Qt::QueuedConnection);
     return false;
   }
 

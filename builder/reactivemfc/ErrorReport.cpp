@@ -77,7 +77,7 @@ Json DescribeDisks() {
   Json disks;
   std::set<std::string> listed;
   for (const auto& [folder, device] : devices) {
-    struct statvfs space {};
+    struct statvfs space{};
     if (!listed.insert(device).second || statvfs(folder.c_str(), &space) != 0) continue;
     const auto toMegabytes = [&](uint64_t blocks) { return blocks * space.f_frsize >> 20; };
     disks[folder] = {{"total space (MB)", toMegabytes(space.f_blocks)},

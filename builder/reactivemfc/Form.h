@@ -72,7 +72,8 @@ class CForm : public CFormLayout {
     return caption.isEmpty() ? CFormLayout::Add(control) : CFormLayout::Add(caption, control);
   }
   template <class TControl, class... TBinding>
-  requires std::is_base_of_v<QWidget, TControl> CLayouter& Add(TControl* control, TBinding... binding) {
+    requires std::is_base_of_v<QWidget, TControl>
+  CLayouter& Add(TControl* control, TBinding... binding) {
     return Add(QString(), control, std::move(binding)...);
   }
   /// What is the matter with the value can be read beside the caption.

@@ -14,7 +14,7 @@ void CLayoutNode::Measure() {
   measureAxis(&CLayoutNode::Height, Kind == Vertical);
 }
 
-void CLayoutNode::measureAxis(SAxis CLayoutNode::*axis, bool isAlong) {
+void CLayoutNode::measureAxis(SAxis CLayoutNode::* axis, bool isAlong) {
   SAxis& own = this->*axis;
   own.ContentMinSize = own.ContentWeight = own.ContentLeast = 0;
   for (const auto& child : Children) {

@@ -61,7 +61,7 @@ class CLayoutNode {
   QRect Rect;                                 // without margins; filled in by `Arrange`
 
  private:
-  void measureAxis(SAxis CLayoutNode::*axis, bool isAlong);
+  void measureAxis(SAxis CLayoutNode::* axis, bool isAlong);
 };
 
 }  // namespace ReactiveMFC

@@ -179,7 +179,7 @@ class CItemListCtrl : public QWidget {
  public:
   struct Commands {
     std::function<void()> New;
-    std::function<void(const QString&key)> Edit, Delete;
+    std::function<void(const QString& key)> Edit, Delete;
     std::function<bool(const QString& key)> CanDelete;  // unset: everything
   };
   CItemListCtrl(const CListCtrl::Settings& settings, Commands commands);

@@ -227,8 +227,7 @@ EAnswer CWindowOperator::Ask(EIcon icon, const QString& title, const QString& te
                              const std::vector<EAnswer>& answers) {
   if (!IsWindowThread()) {
     EAnswer answer = EAnswer::Cancel;
-    QMetaObject::invokeMethod(
-        qApp, [&] { answer = Ask(icon, title, text, answers); }, Qt::BlockingQueuedConnection);
+    QMetaObject::invokeMethod(qApp, [&] { answer = Ask(icon, title, text, answers); }, Qt::BlockingQueuedConnection);
     return answer;
   }
   FinishScan();
@@ -259,8 +258,7 @@ bool CWindowOperator::RunBusy(const QString& title, const std::function<void(CPr
     t_progress = &progress;
     failures.Guard([&] { work(progress); });
     progress.isFinished = true;
-    QMetaObject::invokeMethod(
-        qApp, [] {}, Qt::QueuedConnection);  // wakes the loop below
+    QMetaObject::invokeMethod(qApp, [] {}, Qt::QueuedConnection);  // wakes the loop below
   });
 
   // Work of a moment shows nothing, and what the operator types meanwhile waits for its end.

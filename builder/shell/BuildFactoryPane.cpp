@@ -109,8 +109,7 @@ CBuildFactoryPane::CBuildFactoryPane(CCommands& commands)
                      .Icon = "BuildFactory",
                      .DefaultSize = {GetDefaultPaneWidth(Qt::LeftDockWidgetArea), 300}}) {
   auto* const status = new CStaticCtrl;
-  Bind(
-      *status, State(), [](const CVNBState& state) { return state.BuildFactory.GetStatusText(); }, nullptr);
+  Bind(*status, State(), [](const CVNBState& state) { return state.BuildFactory.GetStatusText(); }, nullptr);
 
   auto* const list =
       new CListCtrl({.Columns = {"Name", "State", "Fill Level", "Models", "Duration", "Printer", "Material"},
@@ -120,9 +119,8 @@ CBuildFactoryPane::CBuildFactoryPane(CCommands& commands)
   list->setAccessibleName("Build Templates");
   list->Bind(State(), CBuildFactoryListControlQuery(), &ListTemplates);
   list->BindSelection(State(), Via(&CVNBState::BuildFactory, &CBuildFactory::SelectedBuildTemplates));
-  list->OnItemSelected([](const QString& name, bool isSelected) {
-    State().Dispatch(CSelectBuildTemplatesAction{name, isSelected});
-  });
+  list->OnItemSelected(
+      [](const QString& name, bool isSelected) { State().Dispatch(CSelectBuildTemplatesAction{name, isSelected}); });
   list->OnItemActivated(&ShowDocumentOfTask);
   list->OnSubItemEdited(&Choose);
   QMenu* const menu = commands.MakeContextMenu(ECommand::BuildFactoryPane, this);

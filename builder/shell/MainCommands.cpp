@@ -116,9 +116,7 @@ void CMainFrame::addCommands() {
   commands_.Add(Customize, [this] { customize(); });
   commands_.Add(
       StatusBar, [this] { statusBar()->setVisible(statusBar()->isHidden()); },
-      [this] {
-        return SCommandStatus{true, !statusBar()->isHidden()};
-      });
+      [this] { return SCommandStatus{true, !statusBar()->isHidden()}; });
   commands_.Add(Exit, [this] { close(); });
   commands_.Add(Help, [] { ShowHelpOn(EHelpTopic::Index); });
   commands_.Add(ContextHelp, [] { QWhatsThis::enterWhatsThisMode(); });
@@ -159,8 +157,7 @@ void CMainFrame::addDocumentCommands() {
   add(Save, [](CVNBDocument& document) { document.Save(); });
   add(SaveAs, [this](CVNBDocument& document) { SaveDocumentAs(document, this); });
   add(Close, &CloseDocument);
-  add(
-      ExportPlatform, [this](CVNBDocument& document) { ExportDocument(document, this); }, &CanExport);
+  add(ExportPlatform, [this](CVNBDocument& document) { ExportDocument(document, this); }, &CanExport);
 }
 
 void CMainFrame::addSettingsCommands() {
@@ -186,9 +183,7 @@ void CMainFrame::addSettingsCommands() {
           settings.Set(key, !State()->MainGUI.Settings->Get(key));
           State().Dispatch(CSetMainGUISettingsAction{settings});
         },
-        [key = key] {
-          return SCommandStatus{true, State()->MainGUI.Settings->Get(key)};
-        });
+        [key = key] { return SCommandStatus{true, State()->MainGUI.Settings->Get(key)}; });
   }
 
   using namespace VNB::LocalSettings::Help;

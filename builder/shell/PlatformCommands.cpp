@@ -156,15 +156,9 @@ constexpr SPlatformCommand c_commands[] = {
     {SelectUnfinished, &Select<ESelection::Unfinished>, &IfHasModels},
     {SelectClones, &Select<ESelection::AddCLones>, &IfSelected},
 
-    {AddLayer,
-     [](const CPlatform& p) {
-       State().Dispatch(CAddLayerAction{p.UUID, GetWorkingIndex(p) + 1});
-     },
+    {AddLayer, [](const CPlatform& p) { State().Dispatch(CAddLayerAction{p.UUID, GetWorkingIndex(p) + 1}); },
      &IfEditable},
-    {RemoveLayer,
-     [](const CPlatform& p) {
-       State().Dispatch(CRemoveLayerAction{p.UUID, p.WorkingLayerUUID});
-     },
+    {RemoveLayer, [](const CPlatform& p) { State().Dispatch(CRemoveLayerAction{p.UUID, p.WorkingLayerUUID}); },
      &IfAboveBase},
     {LayerAbove, &SwitchLayer<1>, [](const CPlatform& p) { return SCommandStatus{!p.IsPreview() && !IsTopLayer(p)}; }},
     {LayerBelow, &SwitchLayer<-1>, &IfAboveBase},

@@ -73,22 +73,18 @@ CPlatformPane::CPlatformPane(CCommands& commands)
   form.Section();
   form.Add(
       "Name:", new CEditCtrl({.CueBanner = "Enter a platform name here..."}), Via(c_platform, &CPlatform::Name),
-      [](const QString& name) {
-        return CSetPlatformNameAction{GetPlatform(), name};
-      },
+      [](const QString& name) { return CSetPlatformNameAction{GetPlatform(), name}; },
       Via(c_platform, &CPlatform::NameValidation));
   form.Add(
       "Printer:",
       (new CComboBoxCtrl)->BindItems(State(), [](const CVNBState& s) { return s.Preferences.Printers.GetNames(); }),
-      Via(c_platform, &CPlatform::Printer, &CPrinter::Name), [](const QString& printer) {
-        return CChangePrinterAction{GetPlatform(), printer};
-      });
+      Via(c_platform, &CPlatform::Printer, &CPrinter::Name),
+      [](const QString& printer) { return CChangePrinterAction{GetPlatform(), printer}; });
   form.Add(
       "Material:",
       (new CComboBoxCtrl)->BindItems(State(), [](const CVNBState& s) { return s.Preferences.Materials.GetNames(); }),
-      Via(c_platform, &CPlatform::Material, &CMaterial::Name), [](const QString& material) {
-        return CChangeMaterialAction{GetPlatform(), material};
-      });
+      Via(c_platform, &CPlatform::Material, &CMaterial::Name),
+      [](const QString& material) { return CChangeMaterialAction{GetPlatform(), material}; });
   form.Add("Lot Number:", new CEditCtrl({.CueBanner = "Enter a material lot number here..."}),
            Via(c_platform, &CPlatform::Material, &CMaterial::LotNumber), [](const QString& lotNumber) {
              const CPlatform* const platform = State()->GetActivePlatform();

@@ -23,7 +23,7 @@ constexpr int c_coarsestFileTime = 2;  // seconds
 /// Size and time alone are the same for two mirrored ears that have swapped their names, and not every drive
 /// notes the time of a renaming.
 CStateHash GetStamp(const QFileInfo& file) {
-  struct stat status {};
+  struct stat status{};
   ::stat(QFile::encodeName(file.filePath()).constData(), &status);  // a file that is missing is not read anyway
   return ReactiveState::Combine(file.size(), file.lastModified(), file.metadataChangeTime(), status.st_ino);
 }

@@ -14,7 +14,7 @@ T& GetOrAddNamed(CStateArray<T>& elements, const QString& name) {
 
 /// Removes the first element that has this value, if there is one.
 template <class T, class Member, class Value>
-void RemoveFirst(CStateArray<T>& elements, Member T::*member, const Value& value) {
+void RemoveFirst(CStateArray<T>& elements, Member T::* member, const Value& value) {
   if (const T* found = std::as_const(elements).Find(member, value)) elements.Remove(elements.GetIndex(found));
 }
 

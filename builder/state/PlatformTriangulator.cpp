@@ -105,9 +105,8 @@ SColumns CPlatformTriangulator::PlaceColumns(const CLayer& layer, const std::set
     obstacles.push_back({&*model->SupportsTriangulation, pose});
   }
   std::vector<CShadow> shadows(obstacles.size());
-  tbb::parallel_for(size_t(0), obstacles.size(), [&](size_t i) {
-    shadows[i] = {*obstacles[i].mesh, obstacles[i].pose};
-  });
+  tbb::parallel_for(size_t(0), obstacles.size(),
+                    [&](size_t i) { shadows[i] = {*obstacles[i].mesh, obstacles[i].pose}; });
   const vns::KvPropletData& properties = layer.Properties;
   return Geometry::PlaceColumns({.countAlongWidth = properties.Get(Keys::CountAlongWidth),
                                  .countAlongDepth = properties.Get(Keys::CountAlongDepth),

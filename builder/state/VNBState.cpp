@@ -124,8 +124,7 @@ void CVNBState::RefreshAvailableModels(bool resetFilter) {
 
 bool CVNBState::LoadPreferences(const QString& path, QString& error) {
   Preferences = CPreferences();
-  return ReadFrom(
-      path, [&](QIODevice& file) { Preferences.ReadFile(file); }, error);
+  return ReadFrom(path, [&](QIODevice& file) { Preferences.ReadFile(file); }, error);
 }
 
 void CVNBState::SavePreferences(const QString& path) {

@@ -130,12 +130,10 @@ void TangentSpaceNormalMap(CStage& stage) {
 
 void Tweening(CStage& stage) {
   KvTriangulationObject& ball = AddBall(stage, KvColorRGBA::c_ORANGERED);
-  SetVertexValues(ball, "positionInterpolated", KvEffectPhongTweening::c_targetPosition, [](const CbVector3f& p) {
-    return CbVector3f{p.x, p.y, p.z / 5};
-  });
-  SetVertexValues(ball, "normalInterpolated", KvEffectPhongTweening::c_targetNormal, [](const CbVector3f& p) {
-    return CbVector3f{p.x, p.y, p.z * 5}.GetNormalized();
-  });
+  SetVertexValues(ball, "positionInterpolated", KvEffectPhongTweening::c_targetPosition,
+                  [](const CbVector3f& p) { return CbVector3f{p.x, p.y, p.z / 5}; });
+  SetVertexValues(ball, "normalInterpolated", KvEffectPhongTweening::c_targetNormal,
+                  [](const CbVector3f& p) { return CbVector3f{p.x, p.y, p.z * 5}.GetNormalized(); });
   DrawWith<KvEffectPhongTweening>(stage, ball).SetTweeningFactor(0.6f);
 }
 

@@ -97,7 +97,7 @@ std::vector<T> CbStreamReadBinary::ReadArray(uint32_t count) {
 }
 
 template <class T>
-requires c_isStoredRaw<T>
+  requires c_isStoredRaw<T>
 struct CbStored<T> {
   static void Write(CbStreamWriteBinary& stream, const T& value) { stream.WriteBuffer(&value, sizeof value); }
   static T Read(CbStreamReadBinary& stream) {

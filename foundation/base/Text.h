@@ -20,10 +20,10 @@ class CTextArgument {
   CTextArgument(float number) : kind_(EKind::Number), number_(number), isFloat_(true) {}
   CTextArgument(double number) : kind_(EKind::Number), number_(number) {}
   template <class T>
-  requires std::is_integral_v<T> || std::is_enum_v<T> CTextArgument(T number)
-      : kind_(EKind::Integer), integer_(static_cast<long long>(number)) {}
+    requires std::is_integral_v<T> || std::is_enum_v<T>
+  CTextArgument(T number) : kind_(EKind::Integer), integer_(static_cast<long long>(number)) {}
   template <class T>
-  requires requires(const T& atom) { atom.Get(); }
+    requires requires(const T& atom) { atom.Get(); }
   CTextArgument(const T& atom) : CTextArgument(atom.Get()) {}
 
   /// By one specification of printf, from "%" to its letter.

@@ -57,9 +57,7 @@ class Desktop : public CDeliveryTest {
   bool IsShown(const QString& title) const { return runOnWindow(title, {}); }
   /// Waits for the window, and types into it.
   bool Press(const QString& title, const QStringList& keys) {
-    return Wait([&] {
-             return runOnWindow(title, {"windowfocus", "--sync", "%1"});
-           }) &&
+    return Wait([&] { return runOnWindow(title, {"windowfocus", "--sync", "%1"}); }) &&
            runTool(QStringList("key") + keys);
   }
   void ChangePlatform() {

@@ -12,9 +12,7 @@ using namespace EventManager;
 namespace {
 
 template <class T>
-concept CModifier = requires(T modifier) {
-  ClickLeft + modifier;
-};
+concept CModifier = requires(T modifier) { ClickLeft + modifier; };
 static_assert(CModifier<EModifier> && !CModifier<Qt::KeyboardModifier>, "Qt's have other numbers and never match.");
 
 /// Writes down what it is told, and answers as it is set up.

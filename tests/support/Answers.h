@@ -27,8 +27,7 @@ class CAnswers {
 
   CAnswers() {
     // Queued: a timer does not fire again while its own call is running.
-    QObject::connect(
-        &timer_, &QTimer::timeout, &timer_, [this] { look(); }, Qt::QueuedConnection);
+    QObject::connect(&timer_, &QTimer::timeout, &timer_, [this] { look(); }, Qt::QueuedConnection);
     timer_.start(10);
   }
   ~CAnswers() {

@@ -21,7 +21,7 @@ int32_t KvEffectPostProcessZoom::PostProcess(CDevice& device, CRenderTarget& /*t
     CbVector2f texCoord;
   };
   const CViewport viewport = device.GetViewport();
-  const auto makeCorner = [&](int KvRect::*x, int KvRect::*y) {
+  const auto makeCorner = [&](int KvRect::* x, int KvRect::* y) {
     return SVertex{
         viewport.PixelToClip({float(target_.*x), float(target_.*y)}, 0),
         {(viewport.x + float(source_.*x)) / float(getWidth()), (viewport.y + float(source_.*y)) / float(getHeight())}};

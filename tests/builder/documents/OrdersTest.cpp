@@ -539,14 +539,8 @@ TEST_F(Orders, CropAndSelectionOutlastWhatIsCancelled) {
   const std::pair<const char*, std::function<void()>> cases[] = {
       {"save as", [] {}},
       {"add", [&] { AddModel(document, File("2L")); }},
-      {"clone",
-       [&] {
-         State().Execute(CCloneModelsAction{platform.UUID, model, 2});
-       }},
-      {"nest",
-       [&] {
-         State().Execute(CNestModelsOntoPlatformAction{platform.UUID, model});
-       }},
+      {"clone", [&] { State().Execute(CCloneModelsAction{platform.UUID, model, 2}); }},
+      {"nest", [&] { State().Execute(CNestModelsOntoPlatformAction{platform.UUID, model}); }},
       {"add again",
        [&] {
          user.cancelAt.clear();

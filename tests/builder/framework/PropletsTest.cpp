@@ -38,10 +38,7 @@ class CTestSchema : public KvPropletSchema {
                      std::make_shared<KvPropletSchemaFile>(u"File", "File", "", "x.stl", false, "Models,stl; ply"),
                  }),
              std::make_shared<KvPropletSchemaCallbackString>(
-                 u"Note", "Note", "", "none",
-                 [] {
-                   return QStringList{"none", "some"};
-                 },
+                 u"Note", "Note", "", "none", [] { return QStringList{"none", "some"}; },
                  [](const QString& text) { return text != "bad"; })}) {}
 
   uint32_t GetVersion() const override { return 2; }

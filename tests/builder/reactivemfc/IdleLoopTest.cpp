@@ -312,8 +312,7 @@ TEST_F(IdleLoopTest, CodesOfAScannerWaitWhereOtherKeysAreDropped) {
   QVBoxLayout layout(&frame);
   for (QWidget* const control : std::initializer_list<QWidget*>{&name, &search, &tab}) layout.addWidget(control);
   QStringList codes;
-  const CBarcodeReader reader(
-      search, [] { return true; }, [&](const QString& code) { codes << code; });
+  const CBarcodeReader reader(search, [] { return true; }, [&](const QString& code) { codes << code; });
   new QShortcut(QKeySequence::New, &frame, [&] { CWindowOperator().Ask(EIcon::Question, "", "", {EAnswer::Yes}); });
   ShowActive(frame);
   name.setFocus();

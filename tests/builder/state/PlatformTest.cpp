@@ -357,14 +357,8 @@ TEST(PlatformFile, RefusesWhatNoPlatformCanHold) {
       {"model", [&](CPlatform& p) { p.Models[0].Triangulation = huge; }},
       {"pillars", [&](CPlatform& p) { p.Models[0].SupportsTriangulation = huge; }},
       {"baseplate", [&](CPlatform& p) { p.Layers[0].InitialBaseplateTriangulation = huge; }},
-      {"support",
-       [](CPlatform& p) {
-         p.Models[0].Supports = {{{0, 0, 1e6f}, {0, 0, -1}, false}};
-       }},
-      {"direction",
-       [](CPlatform& p) {
-         p.Models[0].Supports = {{{0, 0, 0}, {0, 1e19f, -1}, false}};
-       }},
+      {"support", [](CPlatform& p) { p.Models[0].Supports = {{{0, 0, 1e6f}, {0, 0, -1}, false}}; }},
+      {"direction", [](CPlatform& p) { p.Models[0].Supports = {{{0, 0, 0}, {0, 1e19f, -1}, false}}; }},
       {"inflates", [](CPlatform& p) { p.Name = QString(24 << 20, 'x'); }},
   };
   CFiles files;

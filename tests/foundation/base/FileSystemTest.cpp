@@ -172,7 +172,7 @@ TEST_F(FileSystem, KeepsTheUsersDataPrivate) {
   qputenv("XDG_DATA_HOME", QFile::encodeName(folder.path()));
   const QString path = GetSpecialFolder(ESpecialFolder::UserData);
   EXPECT_EQ(path, folder.path() + "/Quelb/VNBuilder/");
-  struct stat info {};
+  struct stat info{};
   ASSERT_EQ(stat(QFile::encodeName(path).constData(), &info), 0);
   EXPECT_EQ(info.st_mode & 0777, 0700u);
 }

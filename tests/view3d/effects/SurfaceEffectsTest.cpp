@@ -388,10 +388,7 @@ INSTANTIATE_TEST_SUITE_P(, SurfaceEffect,
                              {"Tweening", Tweening},
                              {"UndercutPrecalculated", UndercutPrecalculated, 0.3f * 0.5f + 0.7f},
                              {"DistanceInSecondSlot", [](CSheet& sheet) { return Distance(sheet, {1}); }},
-                             {"DistanceToTwo",
-                              [](CSheet& sheet) {
-                                return Distance(sheet, {0, 1});
-                              }},
+                             {"DistanceToTwo", [](CSheet& sheet) { return Distance(sheet, {0, 1}); }},
                          }),
                          testing::PrintToStringParamName());
 

@@ -65,16 +65,12 @@ TEST(SceneObjectFactory, EveryKindShowsItsColourInTheNextFrame) {
       [&](KvD3DScene& scene) { Create(scene, c_lime, spline); },
       [&](KvD3DScene& scene) { Create(scene, c_lime, MakeLine()); },
       [&](KvD3DScene& scene) { Create(scene, {0x8000FF00}, ball); },
-      [&](KvD3DScene& scene) {
-        Create(scene, c_lime, {MakeLine(), MakeLine()}, nullptr);
-      },
+      [&](KvD3DScene& scene) { Create(scene, c_lime, {MakeLine(), MakeLine()}, nullptr); },
       [&](KvD3DScene& scene) { Create(scene, c_lime, lines); },
       [&](KvD3DScene& scene) { Create(scene, MakeSurfel({}), c_lime); },
       [&](KvD3DScene& scene) { Create(scene, MakeSurfel({EAttribute::Normal}), c_lime); },
       [&](KvD3DScene& scene) { Create(scene, MakeSurfel({EAttribute::Color})); },
-      [&](KvD3DScene& scene) {
-        Create(scene, MakeSurfel({EAttribute::Normal, EAttribute::Color}));
-      },
+      [&](KvD3DScene& scene) { Create(scene, MakeSurfel({EAttribute::Normal, EAttribute::Color})); },
   };
   CTestScene scene;
   scene.camera->GetCamera().LookAt(KvBoundingSphere({0, 0, 0}, 4), {0, -1, 0}, 0);
