@@ -268,18 +268,18 @@ std::vector<SPrintFault> FindPrintFaults(const CPlatform& platform) {
 
 QString DescribeModel(const CPlatform& platform, const CModel& model) {
   int earlierClones = 0;
-  bool isLater = false, hasRemake = false;
+  bool isLater = false;
+  std::vector<SModelShape> shapes;  // in the order in which they came, whatever was cloned since
   for (const CModel& other : platform.Models) {
-    if (&other == &model) {
-      isLater = true;
-    } else if (other.FilePath == model.FilePath) {
-      const bool isClone = other.GetShape().IsSameAs(model.GetShape());
-      if (isClone && !isLater) ++earlierClones;
-      if (!isClone && isLater) hasRemake = true;
-    }
+    isLater |= &other == &model;
+    if (other.FilePath != model.FilePath) continue;
+    const SModelShape shape = other.GetShape();
+    if (!isLater && shape.IsSameAs(model.GetShape())) ++earlierClones;
+    if (std::ranges::none_of(shapes, [&](const SModelShape& known) { return known.IsSameAs(shape); }))
+      shapes.push_back(shape);
   }
   QString text = Text("'%s'", model.Name);
-  if (hasRemake) text += " (earlier shape)";
+  if (!shapes.back().IsSameAs(model.GetShape())) text += " (earlier shape)";
   if (earlierClones > 0) text += Text(" (clone %d)", earlierClones);
   if (const CLayer* layer = platform.FindLayer(model.LayerUUID); layer && platform.Layers.size() > 1)
     text += Text(" on '%s'", layer->Name);

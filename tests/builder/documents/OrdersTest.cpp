@@ -417,6 +417,10 @@ TEST_F(Orders, AChangedFileIsNotClonedInItsEarlierShape) {
   EXPECT_THAT(user.texts.join('|').toStdString(), HasSubstr("earlier shape"));
   EXPECT_THAT(Export(document, EAnswer::No), HasSubstr("since it was added:\n• '1L' (earlier shape)\n\n"));
   EXPECT_EQ(Geometry::ComputeBoundingBox(*Platform(document).Models[1].Triangulation).GetSize().z, c_otherShape.z);
+
+  State().Execute(CCloneModelsAction{Platform(document).UUID, Find(document, "1L"), 1});
+  EXPECT_THAT(Export(document, EAnswer::No),
+              HasSubstr("since it was added:\n• '1L' (earlier shape)\n• '1L' (earlier shape) (clone 1)\n\n"));
 }
 
 TEST_F(Orders, TheNewShapeWaitsForTheNextTaskWhenTheEarlierOneIsPrinted) {
