@@ -176,13 +176,15 @@ std::vector<CAvailableModels::SItem> CBuildTaskExecutor::getWantedItems(const CB
   std::vector<CAvailableModels::SItem> items;
   std::set<QString> paths;  // two model directories may list the same file
   for (const CAvailableModels::SItem& item : task.Items.Get()) {
-    if (IsRefused(task, item) || IsDeleted(state_.BuildFactory, item.FilePath)) continue;
+    if (IsRefused(task, item)) continue;
     const bool hasFailed = state_.AvailableModels.FilePathsOfInvalidItems->contains(item.FilePath);
     if (hasFailed && !QFileInfo(item.FilePath).isReadable()) continue;  // until somebody grants the right
     // A model that waits on any platform must not be printed twice.
     const auto holdsIt = [&](const CPlatform& platform) { return HoldsModelFile(platform, item.FilePath); };
     if (paths.insert(item.FilePath).second && std::ranges::none_of(state_.Platforms, holdsIt)) items.push_back(item);
   }
+  RemoveWaiting(items, state_.Preferences.EnableLinkModelsByDefault,
+                [&](const CAvailableModels::SItem& item) { return IsDeleted(state_.BuildFactory, item.FilePath); });
   return items;
 }
 

@@ -502,6 +502,17 @@ TEST_F(Orders, ALateEarGoesToTheTaskThatHasItsPartner) {
   EXPECT_EQ(Platform(second).FindModel(*Find(second, "1L").begin())->LinkedModelUUIDs, Find(second, "1R"));
 }
 
+TEST_F(Orders, ARemadeEarWaitsForItsPartnerThatWasDeletedWithIt) {
+  for (const char* name : {"1L", "1R", "2L"}) Deliver(name);
+  CVNBDocument& document = Run();
+  Deliver("1L", c_otherShape);
+  for (const char* name : {"1L", "1R"}) Delete(document, name);  // a click selects both
+  Wait();
+  EXPECT_EQ(Models(document), "2L");
+  EXPECT_EQ(Export(document), "");
+  EXPECT_EQ(Models(Run("Next")), "1L 1R");
+}
+
 TEST_F(Orders, AnEarWaitsWhileItsPartnerIsBeingWritten) {
   Deliver("1L");
   SetAge(MakeModel("Models/1R.stl"), -50);
