@@ -78,8 +78,10 @@ std::vector<const CModel*> FindPartners(const CPlatform& platform, const CAvaila
 
 /// For a late ear that stands on the plate. Linked before, it would take its partner off when it finds no room.
 void LinkPartners(CPlatform& platform, const CAvailableModels::SItem& item) {
+  std::map<QString, QUuid> latest;  // of each file: clones and earlier shapes can be deleted by themselves
+  for (const CModel* partner : FindPartners(platform, item)) latest[partner->FilePath] = partner->UUID;
   std::set<QUuid> models;
-  for (const CModel* partner : FindPartners(platform, item)) models.insert(partner->UUID);
+  for (const auto& [path, model] : latest) models.insert(model);
   platform.AddLinkedModels(models);
   platform.LinkModels(models, true);
 }

@@ -495,11 +495,12 @@ TEST_F(Orders, ALateEarGoesToTheTaskThatHasItsPartner) {
   Deliver("1L");
   CVNBDocument& second = Run("Next");
   ASSERT_EQ(Models(second), "1L");
+  State().Execute(CCloneModelsAction{Platform(second).UUID, Find(second, "1L"), 1});
   Deliver("1R");
   Wait();
   EXPECT_EQ(Models(first), "");
-  EXPECT_EQ(Models(second), "1L 1R");
-  EXPECT_EQ(Platform(second).FindModel(*Find(second, "1L").begin())->LinkedModelUUIDs, Find(second, "1R"));
+  EXPECT_EQ(Models(second), "1L 1L 1R");
+  EXPECT_EQ(Platform(second).Models[2].LinkedModelUUIDs->size(), 1u) << "who deletes a clone deletes no order";
 }
 
 TEST_F(Orders, ARemadeEarWaitsForItsPartnerThatWasDeletedWithIt) {
