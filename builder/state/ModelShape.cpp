@@ -24,6 +24,8 @@ SModelShape SModelShape::Measure(const Geometry::CTriangulation& mesh) {
 bool SModelShape::IsSameAs(const SModelShape& other) const {
   // In mm. Files round by less, and a vent that is 0.1 mm wider changes the surface by seven times as much.
   constexpr float c_tolerance = 0.01f;
+  // Rounding evens out here, and two digits of an engraved number that change places move it by only 0.002 mm.
+  constexpr float c_centroidTolerance = 0.0005f;
   return (size - other.size).Length() <= c_tolerance && std::abs(squareSide - other.squareSide) <= c_tolerance &&
-         (centroid - other.centroid).Length() <= c_tolerance;
+         (centroid - other.centroid).Length() <= c_centroidTolerance;
 }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "tests/support/Meshes.h"
 
 namespace {
@@ -15,11 +17,15 @@ Geometry::Polygon MakeCircle(CbVector2f centre, float radius) {
   return circle;
 }
 
-/// A mould that is thicker on one side, with a vent through it.
-Geometry::CTriangulation MakeMould(float ventRadius) {
+/// A mould that is thicker on one side, with a vent through it and a number of two digits on top.
+Geometry::CTriangulation MakeMould(float ventRadius, std::array<float, 2> digitWidths = {0.5f, 1}) {
   const Geometry::Polygon outline{{0, 0}, {14, 0}, {11, 9}, {0, 7}};
   Geometry::CTriangulation mould = Geometry::Extrude(std::vector{outline, MakeCircle({4, 3}, ventRadius)}, 0, 12);
   Geometry::Append(mould, TestMeshes::MakeBox({0, 0, 12}, {5, 4, 15}));
+  for (int i = 0; i < 2; ++i) {
+    const float left = 7 + 1.5f * i;
+    Geometry::Append(mould, TestMeshes::MakeBox({left, 5, 12}, {left + digitWidths[i], 7, 12.3f}));
+  }
   return mould;
 }
 
@@ -39,6 +45,7 @@ TEST(ModelShape, TellsPiecesApartButNotTheirFiles) {
   EXPECT_TRUE(shape.IsSameAs(SModelShape::Measure(rewritten)));
   EXPECT_FALSE(shape.IsSameAs(SModelShape::Measure(mirrored)));
   EXPECT_FALSE(shape.IsSameAs(SModelShape::Measure(MakeMould(1.05f)))) << "the vent is 0.1 mm wider";
+  EXPECT_FALSE(shape.IsSameAs(SModelShape::Measure(MakeMould(1, {1, 0.5f})))) << "its digits were swapped";
 }
 
 }  // namespace
