@@ -5,6 +5,7 @@
 #include <QUrl>
 #include <functional>
 #include <future>
+#include <set>
 
 #include "builder/actions/Describe.h"
 #include "builder/actions/PlatformActions.h"
@@ -82,6 +83,15 @@ QStringList FindStaleFiles(const CExportOptions& o) {
     files.append(o.SeparateComponentPath);
   }
   return files;
+}
+
+/// What arrives in place of a moved file is a new order, also for the tasks that were to leave the earlier one out.
+void ForgetDeletedModels(CBuildFactory& factory, const CPlatform& platform, const SMovedFiles& moved) {
+  std::set<QString> paths;
+  for (const auto& [model, target] : moved.targets) paths.insert(platform.FindModel(model)->FilePath);
+  for (CBuildTask& task : factory.BuildTasks) {
+    std::erase_if(task.DeletedModels.Modify(), [&](const auto& deleted) { return paths.contains(deleted.first); });
+  }
 }
 
 /// Writes the files of one export and keeps what is to be said about it.
@@ -227,6 +237,7 @@ SExportResult CExportPlatformAction::Execute(CVNBState& state) const {
   if (result.hasPlatform) {
     result.isPlatformSaved = !exported->IsModified();  // before it notes that the models are printed
     NotePrintedModels(*exported, moved);
+    ForgetDeletedModels(state.BuildFactory, *exported, moved);
     // What its task added from now on would be in the document, but in no print file.
     if (const CBuildTask* task = state.BuildFactory.FindBuildTaskOfPlatform(platform)) {
       CBuildTaskExecutor(state).Pause(task->BuildTemplate);

@@ -371,6 +371,17 @@ TEST_F(Orders, ADeletedModelStaysOutUntilItsFileChangesOrRunIsGiven) {
   EXPECT_EQ(Models(document), "1L 3L") << "its file was moved, so this is a new order";
 }
 
+TEST_F(Orders, ADeletedModelThatAnotherPlatformPrintsCanBeOrderedAgain) {
+  Deliver("1L");
+  CVNBDocument &document = Run(), &next = Run("Next", 0);
+  Delete(document, "1L");
+  AddModel(next, File("1L"));
+  EXPECT_EQ(Export(next), "");
+  Deliver("1L");
+  Wait();
+  EXPECT_EQ(Models(document), "1L");
+}
+
 TEST_F(Orders, FilesComeWhenTheirFolderIsBack) {
   Deliver("1L");
   CVNBDocument& document = Run("T", 0);
