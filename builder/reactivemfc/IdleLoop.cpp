@@ -110,8 +110,9 @@ struct CInputFilter : QObject {
                          type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
     if (!isInput || !receiver->isWindowType()) return false;  // windows hand it on to their controls
     const QPointer<QObject> window(receiver);
-    // What was typed before the click, and not what is typed after it while that brings about long work.
-    if (event->isPointerEvent()) DeliverPostponedInput(Loop().postponedInput.size());
+    // What was typed before the click, and not what is typed after it while that brings about long work. What waits at
+    // a double click came after its second press.
+    if (type == QEvent::MouseButtonPress) DeliverPostponedInput(Loop().postponedInput.size());
     RunWork(Loop().catchUp);
     isKeyAnnounced_ = type == QEvent::ShortcutOverride;
     if (!window) return true;

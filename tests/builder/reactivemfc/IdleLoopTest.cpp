@@ -304,6 +304,30 @@ TEST_F(IdleLoopTest, AClickOnATabNeitherOvertakesKeysNorIsLostToTheWorkThatTheyA
   EXPECT_EQ(fields[1].text(), "17");
 }
 
+// The window hears of a double click after the second press, and so after the work that this has to wait for.
+TEST_F(IdleLoopTest, ADoubleClickOnATabDoesNotUndoTheClickAfterIt) {
+  QTabWidget frame;
+  QWidget pages[2];
+  for (QWidget& page : pages) frame.addTab(&page, "Platform");
+  ShowActive(frame);
+  QWindow* const window = frame.windowHandle();
+  const QTabBar& tabs = *frame.tabBar();
+  const auto getPlace = [&](int tab) { return tabs.mapTo(&frame, tabs.tabRect(tab).center()); };
+  int calls = 0;
+  SetIdleWork([] { return EIdle::Done; },
+              [&] {
+                if (++calls == 1) return;
+                DuringLongWork([&] {
+                  QTest::mouseRelease(window, Qt::LeftButton, {}, getPlace(1));
+                  if (calls == 2) QTest::mouseClick(window, Qt::LeftButton, {}, getPlace(0));
+                });
+              });
+  QTest::mouseDClick(window, Qt::LeftButton, {}, getPlace(1));
+  RunLoop(5000, [&] { return frame.currentIndex() == 0; });
+  EXPECT_EQ(calls, 3) << "for two presses and the double click";
+  EXPECT_EQ(frame.currentIndex(), 0);
+}
+
 // Keys during work and after the click that is refused, and those behind the one that opens a dialog.
 TEST_F(IdleLoopTest, CodesOfAScannerWaitWhereOtherKeysAreDropped) {
   QWidget frame;
