@@ -101,7 +101,7 @@ bool CBarcodeReader::onPress(QWindow& window, const QKeyEvent& key) {
     return true;
   }
   forget();
-  return false;
+  return !window.isVisible();  // the letter before this key has answered its question
 }
 
 bool CBarcodeReader::isForText() const {
@@ -134,7 +134,7 @@ void CBarcodeReader::forget() {
 void CBarcodeReader::release() {
   patience_.stop();
   for (const SKey& key : std::exchange(held_, {})) {
-    if (key.window) QApplication::sendEvent(key.window, key.event.get());
+    if (key.window && key.window->isVisible()) QApplication::sendEvent(key.window, key.event.get());
   }
 }
 

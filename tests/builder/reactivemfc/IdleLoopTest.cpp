@@ -370,6 +370,21 @@ TEST_F(IdleLoopTest, CodesOfAScannerWaitWhereOtherKeysAreDropped) {
   EXPECT_EQ(name.text(), "47");
 }
 
+TEST_F(IdleLoopTest, TheLetterThatAnswersAQuestionIsNotOverruledByTheNextKey) {
+  QLineEdit search;
+  const CBarcodeReader reader(search, [] { return true; }, [](const QString&) {});
+  for (const char* const keys : {"n\r", "ny"}) {
+    QTimer user;
+    user.callOnTimeout([&] {
+      if (!FindModal() || !FindModal()->isActiveWindow()) return;
+      user.stop();
+      TypeKeys(keys);
+    });
+    user.start(10);
+    EXPECT_EQ(CWindowOperator().Ask(EIcon::Question, "", "", {EAnswer::Yes, EAnswer::No}), EAnswer::No) << keys;
+  }
+}
+
 TEST_F(IdleLoopTest, KeysWaitBehindAQuestionButNotBehindTheDialogThatTheyOpen) {
   QLineEdit field;
   QList<EAnswer> answers;
