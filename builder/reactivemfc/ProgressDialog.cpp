@@ -135,7 +135,13 @@ class CInputBarrier : public QObject {
     qApp->installEventFilter(this);
     CBarcodeReader::GoFirst();
   }
-  ~CInputBarrier() override { KeyReceiver().reset(); }
+  ~CInputBarrier() override {
+    KeyReceiver().reset();
+    // Qt counts its filters while an event passes them. With a gap here, the one that had to wait for this work would
+    // get the same key twice, and take it for a later one.
+    qApp->removeEventFilter(this);
+    CBarcodeReader::GoFirst();  // closes the gap
+  }
 
  protected:
   bool eventFilter(QObject* receiver, QEvent* event) override {

@@ -428,14 +428,16 @@ TEST_F(IdleLoopTest, TheWindowUnderTheProgressDialogCannotBeClosed) {
 // Two scans right after each other: the first key of the second starts the work that the first asked for.
 TEST_F(IdleLoopTest, TheKeyBeforeWhichWorkRunsStaysTheFirst) {
   QLineEdit field;
+  const CBarcodeReader reader(field, [] { return false; }, [](const QString&) {});
   ShowActive(field);
+  QWindow* const window = field.windowHandle();
   bool hasWorked = false;
   SetIdleWork([] { return EIdle::Done; },
               [&] {
-                QKeyEvent typedMeanwhile(QEvent::KeyPress, Qt::Key_7, {}, "7");
-                if (!std::exchange(hasWorked, true)) PostponeKey(*field.windowHandle(), typedMeanwhile);
+                if (!std::exchange(hasWorked, true)) DuringLongWork([&] { QTest::keyClick(window, '7'); });
               });
-  QTest::keyClick(field.windowHandle(), '4');
+  QTest::keyClick(window, '4');
+  ShowActive(field);
   RunLoop(5000, [&] { return field.text().size() == 2; });
   EXPECT_EQ(field.text(), "47");
 }
