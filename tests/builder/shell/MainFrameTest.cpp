@@ -170,7 +170,7 @@ TEST_F(MainFrameTest, TheBuildFactoryHoldsWhileAMouseButtonIsDownOrADialogOpen) 
   };
   tick();  // notes where the mouse is
   EXPECT_EQ(tick(), EBuildFactoryState::Executing);
-  auto* const view = window.GetActiveView()->findChild<KvSceneWidget*>();
+  auto* const view = FindAll<KvSceneWidget>(*window.GetActiveView()).at(0);
   QTest::mousePress(view, Qt::LeftButton);
   EXPECT_EQ(tick(), EBuildFactoryState::Halted);
   QTest::mouseRelease(view, Qt::LeftButton);
