@@ -70,6 +70,22 @@ void DuringLongWork(const std::function<void()>& act) {
   }));
 }
 
+/// A window with a tab for each platform, and the focus in the first one's field.
+struct STabs {
+  QTabWidget frame;
+  QLineEdit fields[3];
+
+  STabs() {
+    for (QLineEdit& field : fields) frame.addTab(&field, "Platform");
+    ShowActive(frame);
+    fields[0].setFocus();
+  }
+  QPoint GetPlace(int tab) const {
+    const QTabBar& bar = *frame.tabBar();
+    return bar.mapTo(&frame, bar.tabRect(tab).center());
+  }
+};
+
 }  // namespace
 
 TEST_F(IdleLoopTest, ADispatchFromAnotherThreadWakesTheLoop) {
@@ -260,16 +276,13 @@ TEST_F(IdleLoopTest, EscapeWaitsForAllAndDeleteForText) {
 }
 
 TEST_F(IdleLoopTest, ATabThatIsClickedDuringWorkComesToTheFrontBeforeTheNextKey) {
-  QTabWidget frame;
-  QLineEdit fields[3];
-  for (QLineEdit& field : fields) frame.addTab(&field, "Platform");
-  ShowActive(frame);
-  fields[0].setFocus();
-  const QTabBar& tabs = *frame.tabBar();
+  STabs tabs;
+  auto& [frame, fields] = tabs;
+  QWindow* const window = frame.windowHandle();
   DuringLongWork([&] {
-    QTest::keyClick(frame.windowHandle(), '4');
-    QTest::mouseClick(frame.windowHandle(), Qt::LeftButton, {}, tabs.mapTo(&frame, tabs.tabRect(1).center()));
-    QTest::keyClick(frame.windowHandle(), '7');
+    QTest::keyClick(window, '4');
+    QTest::mouseClick(window, Qt::LeftButton, {}, tabs.GetPlace(1));
+    QTest::keyClick(window, '7');
     frame.tabBar()->moveTab(0, 2);
   });
   ShowActive(frame);
@@ -280,25 +293,21 @@ TEST_F(IdleLoopTest, ATabThatIsClickedDuringWorkComesToTheFrontBeforeTheNextKey)
 }
 
 TEST_F(IdleLoopTest, AClickOnATabNeitherOvertakesKeysNorIsLostToTheWorkThatTheyAskedFor) {
-  QTabWidget frame;
-  QLineEdit fields[2];
-  for (QLineEdit& field : fields) frame.addTab(&field, "Platform");
-  ShowActive(frame);
-  fields[0].setFocus();
+  STabs tabs;
+  auto& [frame, fields] = tabs;
   QWindow* const window = frame.windowHandle();
-  const QPoint tab = frame.tabBar()->mapTo(&frame, frame.tabBar()->tabRect(1).center());
   DuringLongWork([&] { QTest::keyClick(window, '4'); });
   SetIdleWork([] { return EIdle::Done; },
               [&] {
                 if (fields[0].text().isEmpty() || !fields[1].text().isEmpty()) return;
                 DuringLongWork([&] {
-                  QTest::mouseRelease(window, Qt::LeftButton, {}, tab);
+                  QTest::mouseRelease(window, Qt::LeftButton, {}, tabs.GetPlace(1));
                   QTest::keyClick(window, '7');
                 });
                 fields[1].setText("1");
               });
   ShowActive(frame);
-  QTest::mousePress(window, Qt::LeftButton, {}, tab);
+  QTest::mousePress(window, Qt::LeftButton, {}, tabs.GetPlace(1));
   RunLoop(5000, [&] { return fields[1].text().size() == 2; });
   EXPECT_EQ(fields[0].text(), "4");
   EXPECT_EQ(fields[1].text(), "17");
@@ -306,23 +315,19 @@ TEST_F(IdleLoopTest, AClickOnATabNeitherOvertakesKeysNorIsLostToTheWorkThatTheyA
 
 // The window hears of a double click after the second press, and so after the work that this has to wait for.
 TEST_F(IdleLoopTest, ADoubleClickOnATabDoesNotUndoTheClickAfterIt) {
-  QTabWidget frame;
-  QWidget pages[2];
-  for (QWidget& page : pages) frame.addTab(&page, "Platform");
-  ShowActive(frame);
+  STabs tabs;
+  const QTabWidget& frame = tabs.frame;
   QWindow* const window = frame.windowHandle();
-  const QTabBar& tabs = *frame.tabBar();
-  const auto getPlace = [&](int tab) { return tabs.mapTo(&frame, tabs.tabRect(tab).center()); };
   int calls = 0;
   SetIdleWork([] { return EIdle::Done; },
               [&] {
                 if (++calls == 1) return;
                 DuringLongWork([&] {
-                  QTest::mouseRelease(window, Qt::LeftButton, {}, getPlace(1));
-                  if (calls == 2) QTest::mouseClick(window, Qt::LeftButton, {}, getPlace(0));
+                  QTest::mouseRelease(window, Qt::LeftButton, {}, tabs.GetPlace(1));
+                  if (calls == 2) QTest::mouseClick(window, Qt::LeftButton, {}, tabs.GetPlace(0));
                 });
               });
-  QTest::mouseDClick(window, Qt::LeftButton, {}, getPlace(1));
+  QTest::mouseDClick(window, Qt::LeftButton, {}, tabs.GetPlace(1));
   RunLoop(5000, [&] { return frame.currentIndex() == 0; });
   EXPECT_EQ(calls, 3) << "for two presses and the double click";
   EXPECT_EQ(frame.currentIndex(), 0);
