@@ -40,11 +40,6 @@ class Orders : public CDocumentsFixture {
   }
 
   QString File(const QString& name) const { return Path("Models/" + name + ".stl"); }
-  static void SetAge(const QString& path, int seconds) {
-    QFile file(path);
-    file.open(QIODevice::ReadWrite);
-    file.setFileTime(QDateTime::currentDateTime().addSecs(-seconds), QFileDevice::FileModificationTime);
-  }
   /// Long enough ago for a task to take it, and later than all before.
   void Deliver(const QString& name, CbVector3f size = c_shape) {
     SetAge(MakeModel("Models/" + name + ".stl", size), 1000 - ++deliveries);
