@@ -52,10 +52,12 @@ bool MayWriteFiles(const CExportOptions& o) {
 }
 
 /// True when the platform will print what is ordered, or the operator wants it as it is.
-bool IsFitToPrint(CPlatform& platform, const CPreferences& preferences) {
+/// @param modelFiles gets what has become of them
+bool IsFitToPrint(CPlatform& platform, const CPreferences& preferences, CModelFileStates& modelFiles) {
   std::vector<SPrintFault> faults = CheckPlatform(platform);
   Operator().RunBusy("Check model files", [&](CProgress&) {
-    std::ranges::copy(FindModelFileFaults(platform, preferences), std::back_inserter(faults));
+    modelFiles = GetModelFileStates(platform, preferences);
+    std::ranges::copy(FindModelFileFaults(platform, preferences, modelFiles), std::back_inserter(faults));
   });
   if (faults.empty()) return true;
   const QString text = Text("The platform '%s' may not print correctly.\n\n%s\n\nExport it anyway?", platform.Name,
@@ -97,9 +99,9 @@ void ForgetDeletedModels(CBuildFactory& factory, const CPlatform& platform, cons
 /// Writes the files of one export and keeps what is to be said about it.
 class CExport {
  public:
-  CExport(const CPreferences& preferences, const CPlatform& platform, const CExportOptions& options,
-          CProgress& progress)
-      : preferences_(preferences), platform_(platform), options_(options), progress_(progress) {}
+  CExport(const CPreferences& preferences, const CPlatform& platform, const CModelFileStates& checked,
+          const CExportOptions& options, CProgress& progress)
+      : preferences_(preferences), platform_(platform), checked_(checked), options_(options), progress_(progress) {}
 
   void Run(const QStringList& staleFiles) {
     // Its pictures are drawn while the disk takes the print file.
@@ -141,7 +143,7 @@ class CExport {
     progress_.SetStep("Move models", 0.6);
     if (preferences_.MoveProcessedModelFiles) {
       attempt("The models could not be moved to:\n\n%s", folder,
-              [&] { MoveProcessedModelFiles(platform_, preferences_, folder, moved); });
+              [&] { MoveProcessedModelFiles(platform_, preferences_, checked_, folder, moved); });
     }
     const auto tell = [&](const char* text, const QStringList& files) {
       if (!files.isEmpty()) errors.append(Text("%s:\n\n%s", text, files.join('\n')));
@@ -156,6 +158,10 @@ class CExport {
         "These model files are printed, but were not moved, because their folder is out of reach. Move them away "
         "when it is back, or the next build task prints them again",
         moved.outOfReach);
+    tell(
+        "These model files are printed, but were gone before they could be moved, so perhaps another computer has "
+        "printed them, too",
+        moved.gone);
     attempt("The models could not be re-exported to:\n\n%s", folder,
             [&] { ReExportProcessedModelFiles(platform_, preferences_, folder); });
   }
@@ -189,6 +195,7 @@ class CExport {
 
   const CPreferences& preferences_;
   const CPlatform& platform_;
+  const CModelFileStates& checked_;
   const CExportOptions& options_;
   CProgress& progress_;
   std::future<std::unique_ptr<CPDF3DReporter>> reportPDF_;
@@ -213,7 +220,8 @@ QString CExportPlatformAction::Describe() const {
 SExportResult CExportPlatformAction::Execute(CVNBState& state) const {
   CPlatform* const exported = state.FindPlatform(platform);
   if (!exported) return {.ok = false, .message = "The platform could not be found."};
-  if (WritesPlatform(*options) && !IsFitToPrint(*exported, state.Preferences))
+  CModelFileStates modelFiles;
+  if (WritesPlatform(*options) && !IsFitToPrint(*exported, state.Preferences, modelFiles))
     return {.ok = false, .message = c_cancelled, .isCancelled = true};
   SExportResult result;
   if (!MayWriteFiles(*options)) {
@@ -227,7 +235,7 @@ SExportResult CExportPlatformAction::Execute(CVNBState& state) const {
   QStringList errors;
   Operator().RunBusy("Export platform", [&](CProgress& progress) {
     exported->BringUpToDate();
-    CExport work(state.Preferences, *exported, *options, progress);
+    CExport work(state.Preferences, *exported, modelFiles, *options, progress);
     work.Run(staleFiles);
     result = work.result;
     moved = work.moved;

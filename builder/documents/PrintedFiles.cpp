@@ -12,7 +12,6 @@
 #include "builder/framework/Operator.h"
 #include "builder/geometry/ModelFile.h"
 #include "builder/state/DataDirectory.h"
-#include "builder/state/ModelFileState.h"
 #include "builder/state/Platform.h"
 #include "builder/state/PlatformTriangulator.h"
 #include "builder/state/Preferences.h"
@@ -163,9 +162,9 @@ void NotePrintedModels(CPlatform& platform, const SMovedFiles& moved) {
   for (const auto& [model, target] : moved.targets) printed[model] = target;
 }
 
-void MoveProcessedModelFiles(const CPlatform& platform, const CPreferences& preferences, const QString& folder,
-                             SMovedFiles& moved) {
-  const std::map<QUuid, EModelFileState> states = GetModelFileStates(platform, preferences);
+void MoveProcessedModelFiles(const CPlatform& platform, const CPreferences& preferences,
+                             const CModelFileStates& checked, const QString& folder, SMovedFiles& moved) {
+  const CModelFileStates states = GetModelFileStates(platform, preferences);
   const CTargetFolder target(folder);
   std::set<QString> printedFiles;  // clones share one
   CFailures failures;
@@ -174,9 +173,18 @@ void MoveProcessedModelFiles(const CPlatform& platform, const CPreferences& pref
     const EModelFileState state = states.at(model->UUID);
     const CModelDirectory* directory = preferences.FindModelDirectoryOfModel(*model);
     if (directory && !directory->AllowMoveModelFiles) continue;
-    if (state == EModelFileState::Changed && !moved.changed.contains(file)) moved.changed.append(file);
-    const bool isMissed = state == EModelFileState::OutOfReach && !platform.PrintedModels->contains(model->UUID);
-    if (isMissed && !moved.outOfReach.contains(file)) moved.outOfReach.append(file);
+    const auto note = [&](QStringList& files) {
+      if (!files.contains(file)) files.append(file);
+    };
+    const bool isReprint = platform.PrintedModels->contains(model->UUID);
+    const auto noteGone = [&] {
+      const EModelFileState before = checked.at(model->UUID);
+      const bool isKnown = before == EModelFileState::Gone || before == EModelFileState::Changed;
+      if (directory && !isReprint && !isKnown) note(moved.gone);
+    };
+    if (state == EModelFileState::Changed) note(moved.changed);
+    if (state == EModelFileState::OutOfReach && !isReprint) note(moved.outOfReach);
+    if (state == EModelFileState::Gone) noteGone();
     if (state != EModelFileState::AsRead || !printedFiles.insert(file).second) continue;
     if (!directory) {
       moved.withoutDirectory.append(file);
@@ -186,7 +194,12 @@ void MoveProcessedModelFiles(const CPlatform& platform, const CPreferences& pref
     const QString path =
         FindPath(folder, parts.title, parts.extension, [](const QString& p) { return QFile::exists(p); });
     failures.Guard([&] {
-      KvFileSystem::MoveFile(file, path);
+      try {
+        if (!KvFileSystem::MoveFile(file, path)) noteGone();
+      } catch (const CbExceptionStream&) {
+        if (GetModelFileState(platform, *model) != EModelFileState::Gone) throw;
+        return noteGone();  // another computer was faster
+      }
       for (const CModel& clone : platform.Models) {
         if (clone.FilePath == file && states.at(clone.UUID) == EModelFileState::AsRead)
           moved.targets[clone.UUID] = path;

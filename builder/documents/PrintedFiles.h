@@ -4,6 +4,8 @@
 #include <QUuid>
 #include <map>
 
+#include "builder/state/ModelFileState.h"
+
 class CPlatform;
 class CPreferences;
 class CProgress;
@@ -25,6 +27,7 @@ struct SMovedFiles {
   QStringList changed;               ///< these stay because they now hold another model, which is not printed yet
   QStringList withoutDirectory;      ///< these because no model directory says any more whether they may be moved
   QStringList outOfReach;            ///< these with their folder; those of a reprint do not count
+  QStringList gone;                  ///< these had gone since the check before the export; likewise
 };
 
 /// Notes in the platform that its print file was written.
@@ -34,7 +37,9 @@ void NotePrintedModels(CPlatform&, const SMovedFiles&);
 // "a.stl" becomes "a-2.stl". When one model fails the others are still done, and the first failure is thrown.
 
 /// Moves the models' source files to the folder.
+/// @param checked what the check before the export found; the operator knows of it
 /// @param moved is filled also when the function throws
-void MoveProcessedModelFiles(const CPlatform&, const CPreferences&, const QString& folder, SMovedFiles& moved);
+void MoveProcessedModelFiles(const CPlatform&, const CPreferences&, const CModelFileStates& checked,
+                             const QString& folder, SMovedFiles& moved);
 /// Writes the models to the folder as they are placed.
 void ReExportProcessedModelFiles(const CPlatform&, const CPreferences&, const QString& folder);

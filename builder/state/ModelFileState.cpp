@@ -117,12 +117,12 @@ EModelFileState GetModelFileState(const CPlatform& platform, const CModel& model
   return IsShapeInFile(model.GetShape(), model.FilePath) ? EModelFileState::AsRead : EModelFileState::Changed;
 }
 
-std::map<QUuid, EModelFileState> GetModelFileStates(const CPlatform& platform, const CPreferences& preferences) {
+CModelFileStates GetModelFileStates(const CPlatform& platform, const CPreferences& preferences) {
   std::set<QString> paths;  // clones share one
   for (const CModel& model : platform.Models) paths.insert(model.FilePath);
   tbb::parallel_for_each(paths, [](const QString& path) { ReadShape(path); });
 
-  std::map<QUuid, EModelFileState> states;
+  CModelFileStates states;
   for (const CModel& model : platform.Models) {
     EModelFileState& state = states[model.UUID] = GetModelFileState(platform, model);
     if (state == EModelFileState::OutOfReach && IsDatedFolderGone(preferences, model)) state = EModelFileState::Gone;
@@ -137,10 +137,10 @@ bool HoldsModelFile(const CPlatform& platform, const QString& path) {
   });
 }
 
-std::vector<SPrintFault> FindModelFileFaults(const CPlatform& platform, const CPreferences& preferences) {
+std::vector<SPrintFault> FindModelFileFaults(const CPlatform& platform, const CPreferences& preferences,
+                                             const CModelFileStates& states) {
   using EKind = SPrintFault::EKind;
   std::vector<SPrintFault> faults;
-  const std::map<QUuid, EModelFileState> states = GetModelFileStates(platform, preferences);
   for (const CModel& model : platform.Models) {
     if (!platform.FindLayer(model.LayerUUID)) continue;
     const auto add = [&](EKind kind) { faults.push_back({kind, model.LayerUUID, DescribeModel(platform, model)}); };

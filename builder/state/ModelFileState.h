@@ -29,8 +29,9 @@ bool LoadAndNoteShape(CModel&, QString& message);
 bool IsShapeInFile(const SModelShape&, const QString& path);
 
 EModelFileState GetModelFileState(const CPlatform&, const CModel&);
-/// Of all models, by their ids. The files are read side by side.
-std::map<QUuid, EModelFileState> GetModelFileStates(const CPlatform&, const CPreferences&);
+using CModelFileStates = std::map<QUuid, EModelFileState>;  ///< by the models' ids
+/// Of all models. The files are read side by side.
+CModelFileStates GetModelFileStates(const CPlatform&, const CPreferences&);
 
 /// Whether the platform takes care of the order at that path, so that no build task may take it. It does so for a file
 /// that has changed until the earlier shape is printed: the check before the export tells of it.
@@ -38,4 +39,4 @@ bool HoldsModelFile(const CPlatform&, const QString& path);
 
 /// Where the print file would differ from what is ordered: its models whose files have changed or gone, and the files
 /// that an earlier export moved away but that it no longer holds.
-std::vector<SPrintFault> FindModelFileFaults(const CPlatform&, const CPreferences&);
+std::vector<SPrintFault> FindModelFileFaults(const CPlatform&, const CPreferences&, const CModelFileStates&);

@@ -86,11 +86,11 @@ void CopyContent(QFile& from, QFileDevice& to) {
 
 }  // namespace
 
-void MoveFile(const QString& source, const QString& target) {
+bool MoveFile(const QString& source, const QString& target) {
   if (RenameToNew(source, target)) {
     FlushFolderOf(target);
     FlushFolderOf(source);
-    return;
+    return true;
   }
   if (errno != EXDEV) ThrowSystemError();
 
@@ -106,9 +106,11 @@ void MoveFile(const QString& source, const QString& target) {
   if (!RenameToNew(copy, target)) ThrowSystemError();
   copy = target;
   FlushFolderOf(target);
-  if (!from.remove() && QFileInfo::exists(source)) throw CbExceptionStream(from.errorString());
+  const bool isRemoved = from.remove();
+  if (!isRemoved && QFileInfo::exists(source)) throw CbExceptionStream(from.errorString());
   removeCopy.dismiss();
   FlushFolderOf(source);
+  return isRemoved;
 }
 
 void ReplaceFile(const QString& path, const QByteArray& content) {

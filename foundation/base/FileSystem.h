@@ -34,7 +34,8 @@ std::vector<SFolderEntry> ListFolder(const QString& folder);  // sorted by name;
 // These throw `CbExceptionStream` with the system's reason, such as "No space left on device".
 
 /// Moves a file, also to another file system. Replacing one is a failure.
-void MoveFile(const QString& source, const QString& target);
+/// @return false when it was copied there, but somebody else took the source away meanwhile
+bool MoveFile(const QString& source, const QString& target);
 /// The new content is there whole, or the old file stays.
 void ReplaceFile(const QString& path, const QByteArray& content);
 /// The same for content that is written piece by piece. The function may throw, too.

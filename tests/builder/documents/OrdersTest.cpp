@@ -148,6 +148,34 @@ TEST_F(Orders, AnOrderThatAnotherPlatformHasPrintedIsNamed) {
   EXPECT_EQ(Export(opened), "") << "a reprint misses nothing";
 }
 
+TEST_F(Orders, AnOrderThatAnotherComputerPrintsAtTheSameMomentIsNamed) {
+  /// The other computer moves the file between the check and the moving.
+  struct SRace : CTestOperator {
+    bool RunBusy(const QString& title, const std::function<void(CProgress&)>& work) override {
+      if (title == "Export platform") QFile::remove(file);
+      return CTestOperator::RunBusy(title, work);
+    }
+    QString file;
+  };
+  for (const char* name : {"1L", "2L"}) Deliver(name);
+  CVNBDocument& document = Run();
+  QFile::remove(File("2L"));
+  auto owned = std::make_unique<SRace>();
+  SRace& race = *owned;
+  race.file = File("1L");
+  SetOperator(std::move(owned));
+  const std::unique_ptr<CExportOptions> options = document.MakeExportOptions();
+  document.Export(*options);
+  ASSERT_EQ(race.texts.size(), 2);
+  EXPECT_THAT(race.texts[0].toStdString(), AllOf(HasSubstr("already:\n• '2L'"), Not(HasSubstr("1L"))));
+  EXPECT_THAT(race.texts[1].toStdString(), AllOf(HasSubstr(race.file.toStdString()), Not(HasSubstr("2L"))));
+
+  Deliver("1L");
+  race.texts.clear();
+  document.Export(*options);
+  EXPECT_THAT(race.texts.join('|').toStdString(), Not(HasSubstr("1L"))) << "a reprint misses nothing";
+}
+
 TEST_F(Orders, AReprintRaisesNoQuestion) {
   for (const bool move : {true, false}) {
     SCOPED_TRACE(move);

@@ -27,7 +27,7 @@ class PrintedFiles : public CDocumentsFixture {
   }
   void Move(const QString& target) {
     SMovedFiles moved;
-    MoveProcessedModelFiles(platform, preferences, target, moved);
+    MoveProcessedModelFiles(platform, preferences, GetModelFileStates(platform, preferences), target, moved);
   }
   QStringList ListFiles(const QString& name) const { return QDir(Path(name)).entryList(QDir::Files); }
 
