@@ -257,6 +257,7 @@ nlohmann::ordered_json Run(const SJob& job, CCaller& caller) {
   const Clock::time_point saved = Clock::now();
   if (!document->Export(*document->MakeExportOptions())) caller.hasFailed = true;
   const Clock::time_point exported = Clock::now();
+  if (!document->Save()) caller.hasFailed = true;  // it now knows what is printed
 
   return {{"name", platform.Name->toStdString()},
           {"models", platform.Models.size()},

@@ -67,6 +67,12 @@ TEST_F(PreparePlatform, WritesAllResultsAndExportsItsDocumentAgain) {
   EXPECT_EQ(List("config"), "");
 }
 
+TEST_F(PreparePlatform, NotesInItsDocumentWhatIsPrinted) {
+  ASSERT_EQ(Run({"--out", "first", "1L.stl"}), 0) << errors;
+  QFile::remove(folder.filePath("1L.stl"));
+  EXPECT_EQ(Run({"--out", "again", "first/Platform.vnb", "1R.stl"}), 0) << errors;
+}
+
 TEST_F(PreparePlatform, NamesWhatIsLeftOutAndGoesOn) {
   MakeModel("hugeL.stl", {200, 200, 200});
   KvFileSystem::ReplaceFile(folder.filePath("damagedR.stl"), "no model");
