@@ -1,9 +1,11 @@
 #include "builder/documents/BuildingJobs.h"
 
 #include <QRegularExpression>
+#include <QTextDocumentFragment>
 #include "builder/documents/BuildFactoryActions.h"
 #include "builder/documents/ExportOptions.h"
 #include "tests/builder/documents/DocumentsFixture.h"
+#include "tests/support/SourceTree.h"
 
 namespace {
 
@@ -108,6 +110,21 @@ TEST_F(BuildingJobs, AreAnsweredAsTheyGoOn) {
   document.Close();
   EXPECT_TRUE(TakeReplies().contains("<code>closed</code>"));
   EXPECT_TRUE(user.texts.empty());
+}
+
+TEST_F(BuildingJobs, StartAndAreAnsweredAsTheHelpShows) {
+  for (const char* language : {"en", "de"}) {
+    SCOPED_TRACE(language);
+    const QString page = QString::fromUtf8(Read(InSourceTree(Text("data/Help/VNBuilder (%s)/132138.html", language))));
+    QStringList examples;  // the command, its message and the reply
+    for (const auto& match : QRegularExpression("<pre>([^<]*)</pre>").globalMatch(page))
+      examples.append(QTextDocumentFragment::fromHtml(match.captured()).toPlainText());
+    ASSERT_EQ(examples.size(), 3);
+    EXPECT_TRUE(Receive(examples[1].replace("/tmp/replies.xml", replies_).toUtf8()))
+        << user.texts.join("").toStdString();
+    const auto withoutBlanks = [](const QString& text) { return text.simplified().remove(' ').toStdString(); };
+    EXPECT_EQ(withoutBlanks(TakeReplies()), withoutBlanks(examples[2]));
+  }
 }
 
 TEST_F(BuildingJobs, AreRefusedWithAReason) {
