@@ -233,9 +233,9 @@ Formula Metallic(CSheet& sheet) {
 Formula ReflectionLines(CSheet& sheet) {
   sheet.Use<KvEffectPhongReflectionLines>();
   const auto getPlace = [&sheet](const CbVector3f& vertex) {
-    const CbMatrix4Rf toView = sheet.world * sheet.camera->GetCamera().GetViewMatrix();
-    const CbVector3f n = toView.TransformDirection({0, 0, 1});
-    const CbVector3f d = toView.TransformDirection(sheet.GetEye() - vertex).GetNormalized();
+    const CbMatrix4Rf view = sheet.camera->GetCamera().GetViewMatrix();
+    const CbVector3f n = view.TransformDirection(sheet.GetNormal());
+    const CbVector3f d = view.TransformDirection(sheet.GetEye() - sheet.world.TransformPoint(vertex)).GetNormalized();
     const CbVector3f r = d - n * (2 * Dot(d, n));
     return r / CbVector3f{r.x, r.y, r.z + 1}.Length() * 0.5f + CbVector3f{0.5f, 0.5f, 0};
   };
