@@ -162,7 +162,6 @@ CDevice::SImplementation::SImplementation() : id(MakeDeviceId()) {
   glDebugMessageCallback(&OnDebugMessage, &error);
 #endif
   glClipControl(GL_UPPER_LEFT, GL_ZERO_TO_ONE);
-  glFrontFace(GL_CW);
   glEnable(GL_CLIP_DISTANCE0);
   glEnable(GL_DEPTH_TEST);
   glDepthFunc(GL_LESS);
@@ -608,6 +607,7 @@ void CDevice::SetTransform(ETransform transform, const CbMatrix4Rf& matrix) {
   switch (transform) {
     case ETransform::World:
       impl_->world = matrix;
+      impl_->isMirrored = matrix.GetDeterminant() < 0;
       break;
     case ETransform::View:
       impl_->view = matrix;
@@ -663,6 +663,8 @@ void CDevice::SImplementation::ApplyWriteMask() const {
   glColorMask(blend.writeMask & 1, (blend.writeMask & 2) != 0, (blend.writeMask & 4) != 0, (blend.writeMask & 8) != 0);
 }
 
+void CDevice::SImplementation::ApplyFrontFace() const { glFrontFace(isMirrored ? GL_CCW : GL_CW); }
+
 void CDevice::SetBlend(const CBlendStateDesc& state) {
   if (impl_->blend == state) return;
   impl_->Use();
@@ -702,6 +704,7 @@ uint32_t CDevice::GetStencilReference() const { return impl_->stencilReference; 
 void CDevice::Draw(ETopology topology, CBuffer& vertices, uint32_t count, uint32_t first) {
   impl_->Use();
   if (!impl_->canDraw || count == 0 || !vertices.GetVertexArray()) return;
+  impl_->ApplyFrontFace();
   glBindVertexArray(vertices.GetVertexArray()->GetName());
   glDrawArrays(Graphics::Map(c_topologies, topology), GLint(first), GLsizei(count));
 }
@@ -710,6 +713,7 @@ void CDevice::DrawIndexed(ETopology topology, CBuffer& vertices, CBuffer& indice
   impl_->Use();
   if (!impl_->canDraw || count == 0 || !vertices.GetVertexArray()) return;
   const GLuint array = vertices.GetVertexArray()->GetName();
+  impl_->ApplyFrontFace();
   glVertexArrayElementBuffer(array, indices.GetHandle().GetName());
   glBindVertexArray(array);
   const uintptr_t offset = uintptr_t(first) * indices.GetStride();

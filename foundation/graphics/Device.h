@@ -48,7 +48,8 @@ struct STargets {
 /// Draws pictures, without needing a window or a display: device, context and resource factory in one.
 ///
 /// Row 0 of every picture is its top, depth runs from 0 to 1, and triangles whose corners run clockwise on the screen
-/// are front faces. New resources read as zero. Whatever fails throws a Graphics::CException.
+/// are front faces. While the world transformation mirrors, those that run counter-clockwise are, so that an object's
+/// outside stays its front. New resources read as zero. Whatever fails throws a Graphics::CException.
 ///
 /// A device belongs to no fixed thread, but only one may use it at a time: before another thread does, the old one
 /// calls ReleaseThread. Workers make their own device.

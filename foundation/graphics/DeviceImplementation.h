@@ -30,6 +30,8 @@ struct CDevice::SImplementation {
   /// After reading from the device: throws when what was read is worthless.
   void CheckReading();
   void ApplyWriteMask() const;
+  /// For each draw call anew, so that it always suits the world transformation.
+  void ApplyFrontFace() const;
   /// Linear or point filter, clamped or repeated.
   uint32_t GetSampler(const std::string& filter, const std::string& wrap);
 
@@ -45,6 +47,7 @@ struct CDevice::SImplementation {
 
   CViewport viewport;
   CbMatrix4Rf world, view, projection;
+  bool isMirrored = false;  // by the world transformation: the corners of front faces run counter-clockwise
   CRasterizerStateDesc rasterizer;
   CBlendStateDesc blend;
   CDepthStencilStateDesc depthStencil;

@@ -6,7 +6,6 @@
 #include <iterator>
 #include <optional>
 #include <span>
-#include <utility>
 
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/Effect.h"
@@ -243,14 +242,8 @@ void KvEffectPhongPenetration::drawPenetratingObjects(Graphics::CDevice& device)
   });
   graph.SetClippingAllowed(false);
   KvPropertyPhong property;
-  const Graphics::CDepthStencilStateDesc counting = device.GetDepthStencil();
   for (const SVolume& volume : penetrating_) {
-    const CbMatrix4Rf place = volume.object->GetWorldXform();
-    device.SetTransform(ETransform::World, place);
-    // The outer faces of a mirrored volume are its back faces.
-    Graphics::CDepthStencilStateDesc state = counting;
-    if (place.GetDeterminant() < 0) std::swap(state.front, state.back);
-    device.SetDepthStencil(state, 0);
+    device.SetTransform(ETransform::World, volume.object->GetWorldXform());
     setLightSources(device, *volume.object);  // no colour is written, but the program reads the block
     SetTechnique("Phong");
     if (volume.attributes.empty()) KvEffect::DrawShader(device, volume.object, &property);

@@ -1,6 +1,7 @@
 #include "view3d/effects/EffectWideLine.h"
 
 #include "foundation/graphics/Device.h"
+#include "foundation/graphics/StateDescriptions.h"
 #include "foundation/math/Matrix4.h"
 #include "view3d/render/Blending.h"
 #include "view3d/render/Constants.h"
@@ -30,6 +31,10 @@ void KvEffectWideLine::DrawShader(Graphics::CDevice& device, KvSceneObject* obje
                                   KvShaderProperty* property) {
   if (!object || !isPlainDrawing() || !prepare(device)) return;
   device.SetBlend(Kv3DView::GetCoveringBlend());
+  // The corners are laid out on the screen, where the front faces of a mirrored object run the other way round.
+  Graphics::CRasterizerStateDesc rasterizer = device.GetRasterizer();
+  rasterizer.SetCullMode(Graphics::ECullMode::None);
+  device.SetRasterizer(rasterizer);
   SetTechnique(requiresVertexColoring(property, *object) ? "WideLineVC" : "WideLine");
   KvEffect::DrawShader(device, object, attribute, property);
 }

@@ -82,8 +82,8 @@ bool KvMeshObject::IsBesidePicture(const Graphics::CDevice& device) {
   return false;
 }
 
-// Besides holes, the inside shows through hidden triangles and a second, perhaps transparent material, where the near
-// plane cuts the object open, and in a mirrored object, whose outer faces are the back faces.
+// Besides holes, the inside shows through hidden triangles and a second, perhaps transparent material, and where the
+// near plane cuts the object open. Mirrored and flattened objects are too rare to be looked into.
 bool KvMeshObject::AreBackFacesHidden(const Graphics::CDevice& device) {
   if (!closed_ || GetClipPlaneAttributes().HasClipPlanes()) return false;
   const std::vector<KvMeshRange>& materials = mesh_.GetAttributes().GetRanges();

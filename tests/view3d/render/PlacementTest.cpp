@@ -1,8 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <tuple>
+
 #include "foundation/shapes/Primitive.h"
+#include "tests/support/Meshes.h"
 #include "tests/support/RayCheck.h"
 #include "tests/view3d/Scenes.h"
+#include "view3d/csg/CSGProduct.h"
+#include "view3d/lines/PolylineObject.h"
 
 using EProjection = KvCamera::EProjectionMode;
 using Geometry::EPrimitiveType;
@@ -35,4 +40,29 @@ TEST(Placement, ObjectsAreDrawnWhereRaysMeetThem) {
     EXPECT_TRUE(RayCheck::Matches(picture, paint(shift)));
     EXPECT_FALSE(RayCheck::Matches(picture, paint(shift + CbVector3f{0, 0, 0.1f}))) << "the check sees a few pixels";
   }
+}
+
+// Products count front and back faces, and lines show their front faces only.
+TEST(Placement, AMirroredGroupIsSeenFromOutside) {
+  CTestScene scene({120, 80});
+  auto& group = scene.GetSceneGraph().AppendItem(std::make_unique<KvGroupObject>());
+  auto& product = group.AppendItem(std::make_unique<KvCSGProduct>());
+  product.EnableCSG(true);
+  scene.Add(TestMeshes::MakeBox({-1, -1, -1}, {1, 1, 1}), KvColorRGBA::c_GOLD).MoveTo(product);
+  KvTriangulationObject& hole = scene.Add(TestMeshes::MakeBox({0, 0, 0}, {2, 2, 2}), KvColorRGBA::c_BLUE);
+  hole.MoveTo(product);
+  product.SetComplemented(hole, true);
+  for (const auto& [renderer, width, x] :
+       {std::tuple{KvLineObject::eR_Tube, 0.3f, -2.0f}, {KvLineObject::eR_WideLine, 4.0f, 2.0f}}) {
+    const auto polyline = std::make_shared<KvPolyline3D>();
+    for (const float z : {-1.0f, 1.0f}) polyline->AppendVertexTail({x, 0, z});
+    auto& line = group.AppendItem(std::make_unique<KvPolylineObject>(polyline));
+    line.SetRenderer(renderer);
+    line.SetLineWidth(width);
+  }
+  scene.LookFrom({1, 3, 2});
+  const QImage picture = scene.Draw();
+  group.GetTransformation().SetScaling({-1, 1, 1});
+  scene.LookFrom({-1, 3, 2});
+  EXPECT_TRUE(RayCheck::Matches(scene.Draw(), picture.mirrored(true, false)));
 }
