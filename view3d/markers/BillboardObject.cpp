@@ -1,7 +1,9 @@
 #include "view3d/markers/BillboardObject.h"
 
 #include <array>
+#include <cmath>
 
+#include "foundation/graphics/Device.h"
 #include "view3d/cameras/CameraObject.h"
 #include "view3d/scenegraph/SceneGraph.h"
 
@@ -37,9 +39,16 @@ int32_t KvBillboardBaseObject::DrawGeometry(CDevice& device, uint32_t /*attribut
   const KvCameraObject* const camera = GetSceneGraph() ? GetSceneGraph()->GetActiveCameraObject() : nullptr;
   if (!camera) return 0;
   const CbMatrix4Rf& axes = camera->GetCamera().GetBillboardMatrix();
-  const SQuad quad = getQuad({camera->GetRotationPivot(), axes.GetRow(0), axes.GetRow(1), axes.GetRow(2)});
+  // The quad is drawn under the object's transformation. That may scale it, but must not turn it away.
+  const CbMatrix4Rf toWorld = device.GetTransform(ETransform::World);
+  const float scale = std::cbrt(std::abs(toWorld.GetDeterminant()));
+  if (scale == 0) return 0;  // squashed flat
+  const CbMatrix4Rf toObject = toWorld.GetInverse();
+  const SQuad quad = getQuad({camera->GetRotationPivot(), axes.GetRow(0), axes.GetRow(1), axes.GetRow(2), toWorld});
+  const CbVector3f normal = toWorld.GetTransposed().TransformDirection(quad.normal);
   const auto makeCorner = [&](float u, float v) {
-    return SVertex{quad.centre + quad.halfU * (2 * u - 1) + quad.halfV * (2 * v - 1), quad.normal, {u, v}};
+    const CbVector3f fromCentre = quad.halfU * (2 * u - 1) + quad.halfV * (2 * v - 1);
+    return SVertex{toObject.TransformPoint(quad.centre + fromCentre * scale), normal, {u, v}};
   };
   const std::array corners{makeCorner(0, 0), makeCorner(0, 1), makeCorner(1, 0), makeCorner(1, 1)};
   quad_.SetVertexData(device, corners.data());
@@ -57,7 +66,7 @@ KvBillboardBaseObject::SQuad KvBillboardShadowObject::getQuad(const SFrame& came
 KvBillboardBaseObject::SQuad KvBillboardTexturedObject::getQuad(const SFrame& camera) const {
   const CbVector3f& position = GetPosition();
   const CbVector3f offset = camera.right * position.x - camera.up * position.y + camera.forward * position.z;
-  return {.centre = usePositionAsOrigin_ ? position : camera.pivot + offset,
+  return {.centre = usePositionAsOrigin_ ? camera.toWorld.TransformPoint(position) : camera.pivot + offset,
           .halfU = camera.right * halfSides_.x,
           .halfV = -camera.up * halfSides_.y,
           .normal = -camera.forward};

@@ -23,8 +23,9 @@ class KvBillboardBaseObject : public KvSceneObject {
   /// The camera's pivot and axes, in the world.
   struct SFrame {
     CbVector3f pivot, right, up, forward;
+    CbMatrix4Rf toWorld;  ///< from the object's space
   };
-  /// The corners are the centre plus or minus both half edges. Texture coordinates grow along these.
+  /// In the world, too. The corners are the centre plus or minus both half edges. Texture coordinates grow along these.
   struct SQuad {
     CbVector3f centre, halfU, halfV, normal;
   };

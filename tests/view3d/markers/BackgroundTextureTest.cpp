@@ -55,11 +55,13 @@ TEST(BackgroundTexture, CanBePlacedMovedAndTintedAndOutliveItsTexture) {
   EXPECT_EQ(scene.Draw().pixel(89, 74), KvColorRGBA::c_WHITE.value);
 }
 
-TEST(Billboard, FacesTheCameraFromEverySide) {
+TEST(Billboard, FacesTheCameraFromEverySideInATurnedGroup) {
   for (const auto projection : c_projections) {
     CTestScene scene({100, 100});
     KvCamera& camera = scene.camera->GetCamera();
-    auto& billboard = scene.GetSceneGraph().AppendItem(std::make_unique<KvBillboardTexturedObject>());
+    auto& group = scene.GetSceneGraph().AppendItem(std::make_unique<KvGroupObject>());
+    const CbMatrix4Rf ofGroup = Place(group, {1, 3, 2}, 1.3f, {-1, 0.5f, -2});
+    auto& billboard = group.AppendItem(std::make_unique<KvBillboardTexturedObject>());
     billboard.GetCurrentMaterial().SetProperty(0, MakeUnlitProperty(KvColorRGBA::c_RED));
     billboard.SetScaling(CbVector2f{2, 1});
     billboard.SetPosition({1, 2, 3});
@@ -74,8 +76,8 @@ TEST(Billboard, FacesTheCameraFromEverySide) {
                        up = Cross(away, right);
       RayCheck::CWorld world;
       world.Add(TestMeshes::MakeBox({-2, -1, 0}, {2, 1, 1e-3f}),
-                CbMatrix4Rf::CreateFromRows(right, up, away,
-                                            isOrigin ? CbVector3f{1, 2, 3} : pivot + right - up * 2 + away * 3),
+                CbMatrix4Rf::CreateFromRows(
+                    right, up, away, isOrigin ? ofGroup.TransformPoint({1, 2, 3}) : pivot + right - up * 2 + away * 3),
                 KvColorRGBA::c_RED);
       EXPECT_TRUE(RayCheck::Matches(scene.Draw(), world.Paint(RayCheck::ViewOf(camera))));
     }
@@ -101,6 +103,9 @@ TEST(Billboard, ShowsItsTextureUpright) {
   const QImage picture = scene.Draw();
   EXPECT_GT(qRed(picture.pixel(90, 10)), 5 * qGreen(picture.pixel(90, 10)));
   EXPECT_GT(qGreen(picture.pixel(10, 90)), 5 * qRed(picture.pixel(10, 90)));
+
+  billboard.SetRotation(CbMatrix4Rf::CreateRotation({1, 3, 2}, 1.3f));
+  EXPECT_TRUE(RayCheck::Matches(scene.Draw(), picture)) << "also as bright when the object is turned";
 }
 
 }  // namespace
