@@ -6,7 +6,11 @@
 using namespace ReactiveMFC;
 
 COpenJobDialog::COpenJobDialog()
-    : CDialog({.Caption = "Open Job", .HelpId = EHelpTopic::OpenJob, .Size = {240, 0}, .ResizeMode = EResize::Width}),
+    : CDialog({.Caption = "Open Job",
+               .HelpId = EHelpTopic::OpenJob,
+               .Size = {240, 0},
+               .ResizeMode = EResize::Width,
+               .TakesScans = true}),
       job_(EditCopy("VNBuilder.OpenJob", CJob())) {
   CForm form(this, job_);
   form.Add("Select a modeling job to open:",

@@ -1,9 +1,11 @@
 #include "builder/reactivemfc/BarcodeReader.h"
 
 #include <QApplication>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 
+#include "builder/reactivemfc/Dialog.h"
 #include "builder/reactivemfc/IdleLoop.h"
 #include "builder/reactivemfc/ProgressDialog.h"
 
@@ -26,6 +28,13 @@ bool IsEnter(const QKeyEvent& key) { return key.key() == Qt::Key_Return || key.k
 bool IsCharacter(const QKeyEvent& key) {
   const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
   return !isCommand && !key.isAutoRepeat() && !key.text().isEmpty() && key.text().front().isPrint();
+}
+
+/// Whether the open dialog asks for what is scanned: a file or a job.
+bool IsScanAskedFor() {
+  const QWidget* const modal = QApplication::activeModalWidget();
+  const auto* const dialog = dynamic_cast<const CDialog*>(modal);
+  return qobject_cast<const QFileDialog*>(modal) || (dialog && dialog->TakesScans());
 }
 
 }  // namespace
@@ -51,7 +60,7 @@ void CBarcodeReader::GoFirst() {
   if (Reader()) qApp->installEventFilter(Reader());
 }
 
-bool CBarcodeReader::IsOn() { return Reader() && Reader()->isOn_(); }
+bool CBarcodeReader::IsOn() { return Reader() && Reader()->isOn_() && !IsScanAskedFor(); }
 bool CBarcodeReader::IsReading() { return Reader() && !Reader()->held_.empty(); }
 
 bool CBarcodeReader::eventFilter(QObject* receiver, QEvent* event) {
@@ -66,15 +75,21 @@ bool CBarcodeReader::eventFilter(QObject* receiver, QEvent* event) {
     case QEvent::KeyPress:
       return std::exchange(isAnnounced_, false) ? isTaken_ : onPress(window, static_cast<QKeyEvent&>(*event));
     case QEvent::KeyRelease:
-      if (held_.empty()) return false;
-      hold(window, static_cast<QKeyEvent&>(*event));
-      return true;
+      return onRelease(window, static_cast<QKeyEvent&>(*event));
     case QEvent::MouseButtonPress:
       forget();
+      enter(QWidget::find(window.winId()), static_cast<const QMouseEvent&>(*event).position().toPoint());
       return false;
     default:
       return false;
   }
+}
+
+/// A text field at this place gets the next text.
+void CBarcodeReader::enter(const QWidget* window, QPoint place) {
+  enteredWindow_ = window;
+  enteredPlace_ = place;
+  textTime_.reset();
 }
 
 /// Returns whether the key is kept.
@@ -82,6 +97,7 @@ bool CBarcodeReader::onPress(QWindow& window, const QKeyEvent& key) {
   if (key.key() == Qt::Key_Shift && !held_.empty()) return hold(window, key), true;  // for the next letter
   const quint64 time = key.timestamp();
   if (lastTime_ && time - *lastTime_ > c_longestPause) forget();
+  if (textTime_ && time - *textTime_ > c_longestPause) enteredWindow_ = nullptr;
   if (IsEnter(key) && lastTime_) {
     const bool isCode = code_.size() >= c_shortestCodeSize && time - beginTime_ < c_scannerPause * code_.size();
     const bool isSecondEnter = code_.isEmpty();  // some scanners end a code with two
@@ -91,7 +107,7 @@ bool CBarcodeReader::onPress(QWindow& window, const QKeyEvent& key) {
       return true;
     }
   }
-  if (IsCharacter(key) && (!code_.isEmpty() || (isOn_() && !isForText()))) {
+  if (IsCharacter(key) && (!code_.isEmpty() || (IsOn() && !isForText()))) {
     if (code_.isEmpty()) beginTime_ = time;
     lastTime_ = time;
     code_ += key.text();
@@ -101,13 +117,25 @@ bool CBarcodeReader::onPress(QWindow& window, const QKeyEvent& key) {
     return true;
   }
   forget();
+  if (IsCharacter(key) || IsEnter(key) || key.matches(QKeySequence::Paste)) textTime_ = time;
   return !window.isVisible();  // the letter before this key has answered its question
+}
+
+bool CBarcodeReader::onRelease(QWindow& window, const QKeyEvent& key) {
+  const bool isTab = key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab;
+  if (const QWidget* const control = isTab ? GetKeyReceiver() : nullptr) {
+    enter(control->window(), control->mapTo(control->window(), control->rect().center()));
+  }
+  if (held_.empty()) return false;
+  hold(window, key);
+  return true;
 }
 
 bool CBarcodeReader::isForText() const {
   const QWidget* const receiver = GetKeyReceiver();
-  return receiver != &search_ &&
-         (qobject_cast<const QLineEdit*>(receiver) || qobject_cast<const QPlainTextEdit*>(receiver));
+  const bool isText = qobject_cast<const QLineEdit*>(receiver) || qobject_cast<const QPlainTextEdit*>(receiver);
+  return isText && receiver != &search_ && receiver->window() == enteredWindow_ &&
+         receiver->rect().contains(receiver->mapFrom(enteredWindow_, enteredPlace_));
 }
 
 void CBarcodeReader::endCode() {

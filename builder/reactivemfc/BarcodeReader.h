@@ -15,8 +15,9 @@ namespace ReactiveMFC {
 /// Knows a barcode scanner, which types a code and Enter, from a hand by its pace.
 ///
 /// Whatever has the focus, `take` gets the code as soon as no work runs and no dialog is open; so no scan answers a
-/// question. Only a text field keeps what is scanned into it, unless it is the `search` that the codes are for. What is
-/// typed by hand reaches its control a moment later. The search owns its reader.
+/// question. But the first text after a click, or Tab, into a text field stays there, unless it is the `search` that
+/// the codes are for; and a dialog that asks for a file or `TakesScans` keeps them all. What is typed by hand reaches
+/// its control a moment later. The search owns its reader.
 class CBarcodeReader : public QObject {
  public:
   CBarcodeReader(QWidget& search, std::function<bool()> isOn, std::function<void(const QString& code)> take);
@@ -36,7 +37,9 @@ class CBarcodeReader : public QObject {
     std::shared_ptr<QKeyEvent> event;
   };
 
+  void enter(const QWidget* window, QPoint place);
   bool onPress(QWindow&, const QKeyEvent&);
+  bool onRelease(QWindow&, const QKeyEvent&);
   bool isForText() const;
   void endCode();
   void hold(QWindow&, const QKeyEvent&);
@@ -48,7 +51,10 @@ class CBarcodeReader : public QObject {
   const std::function<void(const QString&)> take_;
   QString code_;  // as far as it has come
   quint64 beginTime_ = 0;
-  std::optional<quint64> lastTime_;  // of a character or the Enter of a code
+  std::optional<quint64> lastTime_;        // of a character or the Enter of a code
+  QPointer<const QWidget> enteredWindow_;  // null when a text has been written since
+  QPoint enteredPlace_;
+  std::optional<quint64> textTime_;  // of that text's last key
   std::vector<SKey> held_;           // until it is clear who typed them
   QTimer patience_;
   int looksLeft_ = 0;  // for the next key

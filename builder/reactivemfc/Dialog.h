@@ -33,6 +33,7 @@ class CDialog : public QDialog {
     EResize ResizeMode = EResize::None;
     bool HasSystemMenu = true;  // and a close box
     bool IsAppWindow = false;
+    bool TakesScans = false;  // in barcode mode they wait for its end otherwise
   };
   explicit CDialog(const Settings& settings);
   ~CDialog() override;
@@ -51,6 +52,8 @@ class CDialog : public QDialog {
   }
   /// For states that others own.
   void UpdateWhileActive(CStateManagerCore& manager) { managers_.push_back(&manager); }
+
+  bool TakesScans() const { return settings_.TakesScans; }
 
   /// Whether it may be confirmed. By default: no enabled control shows an error.
   virtual bool IsValid() const;

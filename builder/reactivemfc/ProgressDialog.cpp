@@ -224,7 +224,9 @@ QWidget* GetWindowToAskAbove() {
 }  // namespace
 
 QWidget* GetKeyReceiver() {
-  if (QWidget* const popup = QApplication::activePopupWidget()) return popup;
+  // A list of completions hands the keys on.
+  if (QWidget* const popup = QApplication::activePopupWidget())
+    return popup->focusProxy() ? popup->focusProxy() : popup;
   const bool isBehindWork = KeyReceiver() && !QApplication::activeModalWidget();
   return isBehindWork ? KeyReceiver()->data() : QApplication::focusWidget();
 }

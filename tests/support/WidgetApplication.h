@@ -74,6 +74,12 @@ inline void TypeKeys(const QString& keys, int pause = 0) {
   }
 }
 
+/// As the window system hands it over.
+inline void ClickIn(const QWidget& control) {
+  const QWidget& window = *control.window();
+  QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, control.mapTo(&window, control.rect().center()));
+}
+
 /// Types over what stands in the field.
 inline void Retype(QWidget* field, const QString& text) {
   field->setFocus();

@@ -11,6 +11,7 @@
 #include <QTabBar>
 #include <QTabWidget>
 #include <QTableWidget>
+#include <QTemporaryDir>
 #include <QTimer>
 #include <QVBoxLayout>
 #include <QWindow>
@@ -19,6 +20,7 @@
 
 #include "builder/framework/StateManager.h"
 #include "builder/reactivemfc/BarcodeReader.h"
+#include "builder/reactivemfc/FileDialogs.h"
 #include "builder/reactivemfc/MessageBoxDialog.h"
 #include "builder/reactivemfc/ProgressDialog.h"
 #include "builder/reactivemfc/PropertySheet.h"
@@ -344,7 +346,7 @@ TEST_F(IdleLoopTest, CodesOfAScannerWaitWhereOtherKeysAreDropped) {
   const CBarcodeReader reader(search, [] { return true; }, [&](const QString& code) { codes << code; });
   new QShortcut(QKeySequence::New, &frame, [&] { CWindowOperator().Ask(EIcon::Question, "", "", {EAnswer::Yes}); });
   ShowActive(frame);
-  name.setFocus();
+  ClickIn(name);
   QWindow* const window = frame.windowHandle();
   DuringLongWork([&] {
     TypeKeys("47\r");  // stays in the text field
@@ -373,6 +375,21 @@ TEST_F(IdleLoopTest, CodesOfAScannerWaitWhereOtherKeysAreDropped) {
   RunLoop(5000, [&] { return codes.size() == 3; });
   EXPECT_EQ(codes, QStringList({"110", "111", "1A2"}));
   EXPECT_EQ(name.text(), "47");
+}
+
+// A list of matching names stands before the field from the first letter on.
+TEST_F(IdleLoopTest, AFileDialogGetsAllKeys) {
+  const QTemporaryDir folder;
+  for (const char* const name : {"110.vnb", "111.vnb"}) QFile(folder.filePath(name)).open(QIODevice::WriteOnly);
+  QLineEdit search;
+  const CBarcodeReader reader(search, [] { return true; }, [](const QString&) {});
+  QTimer::singleShot(100, [] {
+    TypeKeys("110.vnb\r");
+    RunLoop(500, [] { return !FindModal(); });
+    if (FindModal()) FindModal()->reject();
+  });
+  EXPECT_EQ(ShowFileDialog(EFileDialog::Open, nullptr, folder.path(), {}, {}, {}),
+            QStringList{folder.filePath("110.vnb")});
 }
 
 TEST_F(IdleLoopTest, TheLetterThatAnswersAQuestionIsNotOverruledByTheNextKey) {

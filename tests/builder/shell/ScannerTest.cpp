@@ -18,7 +18,9 @@ using VNB::ModelProperties::Orientation::VerticalOffset;
 
 namespace {
 
-constexpr int c_handPause = 90;  // milliseconds between the keys of quick fingers
+// In milliseconds.
+constexpr int c_handPause = 90;  // between the keys of quick fingers
+constexpr int c_pauseBetweenScans = 300;
 
 /// Barcode mode with both ears of seven orders, and the program's own messages and idle work. The first order has been
 /// scanned.
@@ -43,6 +45,10 @@ class ScannerTest : public MainFrameTest {
   }
   ~ScannerTest() override { SetIdleWork(nullptr); }
 
+  static void Scan(const QString& code) {
+    TypeKeys(code);
+    RunLoop(c_pauseBetweenScans, [] { return false; });
+  }
   static std::string GetModels() {
     QStringList names;
     for (const CModel& model : State()->GetActivePlatform()->Models) names << model.Name;
@@ -92,13 +98,28 @@ TEST_F(ScannerTest, ACodeIsSearchedForWhateverHasTheFocus) {
     EXPECT_TRUE(GetModels().ends_with(code.toStdString() + 'R')) << code.toStdString();
   }
   EXPECT_EQ(GetOffset(), offset);
+}
 
-  auto* const lotNumber = Find<QLineEdit>(window, "Lot Number");
-  lotNumber->setFocus();
-  TypeKeys("116\r");
-  RunLoop(300, [] { return GetModels().ends_with("116R"); });
-  EXPECT_EQ(State()->GetActivePlatform()->Material.LotNumber, "116");
-  EXPECT_FALSE(GetModels().ends_with("116R"));
+TEST_F(ScannerTest, ATextFieldKeepsOnlyTheCodeAfterTheClickIntoIt) {
+  ClickIn(*Find<QLineEdit>(window, "Lot Number"));
+  for (const char* const code : {"4711\r", "111\r", "112\r"}) Scan(code);
+  EXPECT_EQ(State()->GetActivePlatform()->Material.LotNumber, "4711");
+  for (const auto key : {Qt::Key_Tab, Qt::Key_Backtab}) QTest::keyClick(window.windowHandle(), key);
+  Scan("4712\r");
+
+  CDialog sheet({.Caption = "New platform"});
+  QLineEdit name(&sheet);
+  QTimer::singleShot(0, [&] {
+    ShowActive(sheet);
+    Scan("113\r");
+    sheet.reject();
+  });
+  EXPECT_FALSE(sheet.DoModal(&window)) << "no code confirms it";
+  EXPECT_EQ(name.text(), "");
+  ShowActive(window);
+  RunLoop(5000, [] { return GetModels().ends_with("113R"); });
+  EXPECT_EQ(GetModels(), "110L 110R 111L 111R 112L 112R 113L 113R");
+  EXPECT_EQ(State()->GetActivePlatform()->Material.LotNumber, "4712");
 }
 
 TEST_F(ScannerTest, AHandTypesNumbersAsBefore) {
