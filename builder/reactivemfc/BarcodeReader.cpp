@@ -27,8 +27,10 @@ bool IsEnter(const QKeyEvent& key) { return key.key() == Qt::Key_Return || key.k
 
 bool IsCharacter(const QKeyEvent& key) {
   const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
-  return !isCommand && !key.isAutoRepeat() && !key.text().isEmpty() && key.text().front().isPrint();
+  return !isCommand && !key.text().isEmpty() && key.text().front().isPrint();
 }
+
+bool IsForCharacter(const QKeyEvent& key) { return key.key() == Qt::Key_Shift || key.key() == Qt::Key_AltGr; }
 
 /// Whether the open dialog asks for what is scanned: a file or a job.
 bool IsScanAskedFor() {
@@ -94,7 +96,7 @@ void CBarcodeReader::enter(const QWidget* window, QPoint place) {
 
 /// Returns whether the key is kept.
 bool CBarcodeReader::onPress(QWindow& window, const QKeyEvent& key) {
-  if (key.key() == Qt::Key_Shift && !held_.empty()) return hold(window, key), true;  // for the next letter
+  if (IsForCharacter(key) && !held_.empty()) return hold(window, key), true;
   const quint64 time = key.timestamp();
   if (lastTime_ && time - *lastTime_ > c_longestPause) forget();
   if (textTime_ && time - *textTime_ > c_longestPause) enteredWindow_ = nullptr;
@@ -107,7 +109,8 @@ bool CBarcodeReader::onPress(QWindow& window, const QKeyEvent& key) {
       return true;
     }
   }
-  if (IsCharacter(key) && (!code_.isEmpty() || (IsOn() && !isForText()))) {
+  // When a digit comes twice in a millisecond, the second counts as a repeat.
+  if (IsCharacter(key) && (!code_.isEmpty() || (!key.isAutoRepeat() && IsOn() && !isForText()))) {
     if (code_.isEmpty()) beginTime_ = time;
     lastTime_ = time;
     code_ += key.text();

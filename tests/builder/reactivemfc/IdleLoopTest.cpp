@@ -377,6 +377,27 @@ TEST_F(IdleLoopTest, CodesOfAScannerWaitWhereOtherKeysAreDropped) {
   EXPECT_EQ(name.text(), "47");
 }
 
+// When a key comes up and goes down again in the same millisecond, the window system calls it held down.
+TEST_F(IdleLoopTest, NeitherADoubledDigitNorAltGrCutsACode) {
+  QLineEdit search;
+  QStringList codes;
+  const CBarcodeReader reader(search, [] { return true; }, [&](const QString& code) { codes << code; });
+  ShowActive(search);
+  quint64 time = 0;
+  for (const auto& [key, text, isRepeat] : {std::tuple{Qt::Key_1, "1", false},
+                                            {Qt::Key_1, "1", true},
+                                            {Qt::Key_AltGr, "", false},
+                                            {Qt::Key_BracketLeft, "[", false},
+                                            {Qt::Key_Return, "\r", false}}) {
+    QKeyEvent press(QEvent::KeyPress, key, {}, text, isRepeat);
+    press.setTimestamp(++time);
+    QSpontaneKeyEvent::setSpontaneous(&press);
+    qApp->notify(search.windowHandle(), &press);
+  }
+  RunLoop(5000, [&] { return !codes.isEmpty(); });
+  EXPECT_EQ(codes, QStringList{"11["});
+}
+
 // A list of matching names stands before the field from the first letter on.
 TEST_F(IdleLoopTest, AFileDialogGetsAllKeys) {
   const QTemporaryDir folder;
