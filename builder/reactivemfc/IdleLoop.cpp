@@ -185,6 +185,7 @@ std::function<void()> GetTabChange(const QWindow& window, const QMouseEvent& cli
   const QTabBar& tabs = *pages->tabBar();
   const QPointer page = pages->widget(tabs.tabAt(tabs.mapFrom(clicked, point)));
   return [pages, page] {
+    if (pages) ReportEdits(*pages->window());  // as the click itself would have done
     if (pages && page) pages->setCurrentWidget(page);
   };
 }

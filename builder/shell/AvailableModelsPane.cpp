@@ -253,7 +253,11 @@ CAvailableModelsPane::CAvailableModelsPane(CCommands& commands)
   list->SetFilter(*filter);
   new CBarcodeReader(
       *filter, [] { return State()->Preferences.EnableBarcodeMode.Get(); },
-      [filter](const QString& code) { filter->Search(code); });
+      [filter](const QString& code) {
+        // What has been typed is meant for the models that are selected now.
+        if (QWidget* const window = QApplication::activeWindow()) TakeOverTypedText(*window);
+        filter->Search(code);
+      });
 
   CLayouter& layout = *new CLayouter(widget());
   layout.Add(commands.MakePaneBar(ECommand::AvailableModelsPane));

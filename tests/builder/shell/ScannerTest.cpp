@@ -122,6 +122,16 @@ TEST_F(ScannerTest, ATextFieldKeepsOnlyTheCodeAfterTheClickIntoIt) {
   EXPECT_EQ(State()->GetActivePlatform()->Material.LotNumber, "4712");
 }
 
+TEST_F(ScannerTest, AScanTakesOverWhatHasBeenTypedIntoACell) {
+  window.findChild<QDockWidget*>("Model Properties")->raise();
+  RunLoop(20, [] { return false; });
+  ClickValue(window, VerticalOffset);
+  Scan("7");
+  TypeKeys("111\r");
+  RunLoop(5000, [] { return GetModels().ends_with("111R"); });
+  EXPECT_EQ(GetOffset(), 7);
+}
+
 TEST_F(ScannerTest, AHandTypesNumbersAsBefore) {
   window.findChild<QDockWidget*>("Model Properties")->raise();
   RunLoop(20, [] { return false; });
