@@ -298,7 +298,9 @@ TEST_F(IdleLoopTest, AClickOnATabNeitherOvertakesKeysNorIsLostToTheWorkThatTheyA
   STabs tabs;
   auto& [frame, fields] = tabs;
   QWindow* const window = frame.windowHandle();
-  DuringLongWork([&] { QTest::keyClick(window, '4'); });
+  DuringLongWork([&] {
+    for (const char key : {'4', '5'}) QTest::keyClick(window, key);
+  });
   SetIdleWork([] { return EIdle::Done; },
               [&] {
                 if (fields[0].text().isEmpty() || !fields[1].text().isEmpty()) return;
@@ -311,7 +313,7 @@ TEST_F(IdleLoopTest, AClickOnATabNeitherOvertakesKeysNorIsLostToTheWorkThatTheyA
   ShowActive(frame);
   QTest::mousePress(window, Qt::LeftButton, {}, tabs.GetPlace(1));
   RunLoop(5000, [&] { return fields[1].text().size() == 2; });
-  EXPECT_EQ(fields[0].text(), "4");
+  EXPECT_EQ(fields[0].text(), "45");
   EXPECT_EQ(fields[1].text(), "17");
 }
 
@@ -411,6 +413,21 @@ TEST_F(IdleLoopTest, AFileDialogGetsAllKeys) {
   });
   EXPECT_EQ(ShowFileDialog(EFileDialog::Open, nullptr, folder.path(), {}, {}, {}),
             QStringList{folder.filePath("110.vnb")});
+}
+
+TEST_F(IdleLoopTest, AQuestionThatComesWithinACodeWaitsForItsEnd) {
+  QLineEdit search;
+  QStringList codes;
+  const CBarcodeReader reader(search, [] { return true; }, [&](const QString& code) { codes << code; });
+  ShowActive(search);
+  TypeKeys("11");
+  QTimer::singleShot(10, [&] {
+    for (const char key : {'0', '\r'}) QTest::keyClick(search.windowHandle(), key);
+  });
+  QTimer::singleShot(100, [] { FindModal()->reject(); });
+  CWindowOperator().Ask(EIcon::Question, "", "", {EAnswer::Yes});
+  RunLoop(1000, [&] { return !codes.isEmpty(); });
+  EXPECT_EQ(codes, QStringList{"110"});
 }
 
 TEST_F(IdleLoopTest, TheLetterThatAnswersAQuestionIsNotOverruledByTheNextKey) {
