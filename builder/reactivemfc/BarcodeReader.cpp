@@ -31,6 +31,7 @@ bool IsCharacter(const QKeyEvent& key) {
 }
 
 bool IsForCharacter(const QKeyEvent& key) { return key.key() == Qt::Key_Shift || key.key() == Qt::Key_AltGr; }
+bool IsTab(const QKeyEvent& key) { return key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab; }
 
 /// Whether the open dialog asks for what is scanned: a file or a job.
 bool IsScanAskedFor() {
@@ -120,13 +121,16 @@ bool CBarcodeReader::onPress(QWindow& window, const QKeyEvent& key) {
     return true;
   }
   forget();
+  tabbedFrom_ = IsTab(key) ? GetKeyReceiver() : nullptr;
+  if (tabbedFrom_) enteredWindow_ = nullptr;
   if (IsCharacter(key) || IsEnter(key) || key.matches(QKeySequence::Paste)) textTime_ = time;
   return !window.isVisible();  // the letter before this key has answered its question
 }
 
 bool CBarcodeReader::onRelease(QWindow& window, const QKeyEvent& key) {
-  const bool isTab = key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab;
-  if (const QWidget* const control = isTab ? GetKeyReceiver() : nullptr) {
+  // Tab may have switched windows or documents instead, or it still waits for work.
+  const QWidget* const control = GetKeyReceiver();
+  if (IsTab(key) && tabbedFrom_ && control && control != tabbedFrom_) {
     enter(control->window(), control->mapTo(control->window(), control->rect().center()));
   }
   if (held_.empty()) return false;

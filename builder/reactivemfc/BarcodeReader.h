@@ -54,8 +54,9 @@ class CBarcodeReader : public QObject {
   std::optional<quint64> lastTime_;        // of a character or the Enter of a code
   QPointer<const QWidget> enteredWindow_;  // null when a text has been written since
   QPoint enteredPlace_;
-  std::optional<quint64> textTime_;  // of that text's last key
-  std::vector<SKey> held_;           // until it is clear who typed them
+  std::optional<quint64> textTime_;     // of that text's last key
+  QPointer<const QWidget> tabbedFrom_;  // when Tab is down
+  std::vector<SKey> held_;              // until it is clear who typed them
   QTimer patience_;
   int looksLeft_ = 0;  // for the next key
   bool isAnnounced_ = false, isTaken_ = false;

@@ -104,6 +104,9 @@ TEST_F(ScannerTest, ATextFieldKeepsOnlyTheCodeAfterTheClickIntoIt) {
   ClickIn(*Find<QLineEdit>(window, "Lot Number"));
   for (const char* const code : {"4711\r", "111\r", "112\r"}) Scan(code);
   EXPECT_EQ(State()->GetActivePlatform()->Material.LotNumber, "4711");
+  QTest::keyRelease(window.windowHandle(), Qt::Key_Tab);  // the window manager has taken the press
+  QTest::keyClick(window.windowHandle(), Qt::Key_Tab, Qt::ControlModifier);
+  Scan("113\r");
   for (const auto key : {Qt::Key_Tab, Qt::Key_Backtab}) QTest::keyClick(window.windowHandle(), key);
   Scan("4712\r");
 
@@ -111,14 +114,14 @@ TEST_F(ScannerTest, ATextFieldKeepsOnlyTheCodeAfterTheClickIntoIt) {
   QLineEdit name(&sheet);
   QTimer::singleShot(0, [&] {
     ShowActive(sheet);
-    Scan("113\r");
+    Scan("114\r");
     sheet.reject();
   });
   EXPECT_FALSE(sheet.DoModal(&window)) << "no code confirms it";
   EXPECT_EQ(name.text(), "");
   ShowActive(window);
-  RunLoop(5000, [] { return GetModels().ends_with("113R"); });
-  EXPECT_EQ(GetModels(), "110L 110R 111L 111R 112L 112R 113L 113R");
+  RunLoop(5000, [] { return GetModels().ends_with("114R"); });
+  EXPECT_EQ(GetModels(), "110L 110R 111L 111R 112L 112R 113L 113R 114L 114R");
   EXPECT_EQ(State()->GetActivePlatform()->Material.LotNumber, "4712");
 }
 
