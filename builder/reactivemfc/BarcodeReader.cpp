@@ -51,6 +51,7 @@ CBarcodeReader::CBarcodeReader(QWidget& search, std::function<bool()> isOn,
     if (IsIdlePaused()) {
       looksLeft_ = c_looks;
     } else if (--looksLeft_ == 0) {
+      releasedSize_ = code_.size();
       release();
     }
   });
@@ -106,7 +107,7 @@ bool CBarcodeReader::onPress(QWindow& window, const QKeyEvent& key) {
     const bool isSecondEnter = code_.isEmpty();  // some scanners end a code with two
     if (isCode || isSecondEnter) {
       lastTime_ = time;
-      endCode();
+      endCode(window);
       return true;
     }
   }
@@ -145,11 +146,14 @@ bool CBarcodeReader::isForText() const {
          receiver->rect().contains(receiver->mapFrom(enteredWindow_, enteredPlace_));
 }
 
-void CBarcodeReader::endCode() {
+void CBarcodeReader::endCode(QWindow& window) {
+  const QString code = std::exchange(code_, {});
   held_.clear();
-  patience_.stop();
-  if (code_.isEmpty()) return;
-  PostponeInput([self = QPointer(this), code = std::exchange(code_, {})] {
+  // Before a key that was held up, the others have reached a control, which may be the lot number.
+  for (; releasedSize_ > 0; --releasedSize_) hold(window, {QEvent::KeyPress, Qt::Key_Backspace, {}});
+  release();
+  if (code.isEmpty()) return;
+  PostponeInput([self = QPointer(this), code] {
     if (self) self->take_(code);
   });
 }
@@ -162,6 +166,7 @@ void CBarcodeReader::hold(QWindow& window, const QKeyEvent& key) {
 /// What has come so far is no code.
 void CBarcodeReader::forget() {
   code_.clear();
+  releasedSize_ = 0;
   lastTime_.reset();
   release();
 }

@@ -41,7 +41,7 @@ class CBarcodeReader : public QObject {
   bool onPress(QWindow&, const QKeyEvent&);
   bool onRelease(QWindow&, const QKeyEvent&);
   bool isForText() const;
-  void endCode();
+  void endCode(QWindow&);
   void hold(QWindow&, const QKeyEvent&);
   void forget();
   void release();
@@ -49,7 +49,8 @@ class CBarcodeReader : public QObject {
   const QWidget& search_;
   const std::function<bool()> isOn_;
   const std::function<void(const QString&)> take_;
-  QString code_;  // as far as it has come
+  QString code_;                // as far as it has come
+  qsizetype releasedSize_ = 0;  // of it, when the next key was long in coming
   quint64 beginTime_ = 0;
   std::optional<quint64> lastTime_;        // of a character or the Enter of a code
   QPointer<const QWidget> enteredWindow_;  // null when a text has been written since

@@ -20,6 +20,7 @@ namespace {
 
 // In milliseconds.
 constexpr int c_handPause = 90;  // between the keys of quick fingers
+constexpr int c_holdUp = 110;    // of a scanner's key by a busy computer
 constexpr int c_pauseBetweenScans = 300;
 
 /// Barcode mode with both ears of seven orders, and the program's own messages and idle work. The first order has been
@@ -133,6 +134,19 @@ TEST_F(ScannerTest, AScanTakesOverWhatHasBeenTypedIntoACell) {
   TypeKeys("111\r");
   RunLoop(5000, [] { return GetModels().ends_with("111R"); });
   EXPECT_EQ(GetOffset(), 7);
+}
+
+TEST_F(ScannerTest, ACodeLeavesNothingInACellWhenAKeyIsHeldUp) {
+  window.findChild<QDockWidget*>("Model Properties")->raise();
+  RunLoop(20, [] { return false; });
+  const float offset = GetOffset();
+  ClickValue(window, VerticalOffset);
+  TypeKeys("1");
+  RunLoop(c_holdUp, [] { return false; });
+  TypeKeys("11\r");
+  RunLoop(5000, [] { return GetModels().ends_with("111R"); });
+  EXPECT_EQ(GetModels(), "110L 110R 111L 111R");
+  EXPECT_EQ(GetOffset(), offset);
 }
 
 TEST_F(ScannerTest, AHandTypesNumbersAsBefore) {
