@@ -351,7 +351,9 @@ TEST_F(IdleLoopTest, CodesOfAScannerWaitWhereOtherKeysAreDropped) {
   ClickIn(name);
   QWindow* const window = frame.windowHandle();
   DuringLongWork([&] {
-    TypeKeys("47\r");  // stays in the text field
+    TypeKeys("47\r");                      // stays in the text field
+    QTest::keyClick(window, Qt::Key_Tab);  // waits, so it has entered nothing yet
+    TypeKeys("109\r");
     QTest::mouseClick(window, Qt::LeftButton, {}, tab.geometry().center());
     TypeKeys("110\r");
     QTest::mouseClick(window, Qt::LeftButton, {}, name.geometry().center());
@@ -374,8 +376,8 @@ TEST_F(IdleLoopTest, CodesOfAScannerWaitWhereOtherKeysAreDropped) {
     FindModal()->reject();
   });
   user.start(10);
-  RunLoop(5000, [&] { return codes.size() == 3; });
-  EXPECT_EQ(codes, QStringList({"110", "111", "1A2"}));
+  RunLoop(5000, [&] { return codes.size() == 4; });
+  EXPECT_EQ(codes, QStringList({"109", "110", "111", "1A2"}));
   EXPECT_EQ(name.text(), "47");
 }
 
