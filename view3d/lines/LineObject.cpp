@@ -21,32 +21,33 @@ const CbRTTI KvLineObject::RTTI{"KvLineObject", {&KvSceneObject::RTTI}};
 
 namespace {
 
-/// Where the ray passes the segment, and how far from it on the screen; nothing when that is beyond its ends or
-/// behind the ray's origin.
+/// How far from the ray a point appears on the screen, in pixels; FLT_MAX behind the ray's origin. All in the world.
+float GetPixelDistance(const KvRay& ray, const CbVector3f& point, const KvCamera& camera) {
+  const CbVector3f way = point - ray.origin;
+  if (Dot(way, ray.direction) <= 0) return FLT_MAX;
+  return Cross(ray.direction, way).Length() / camera.GetPixelSize(point);
+}
+
+/// The place on a segment where the ray passes it.
 struct SPassing {
-  float parameter;
-  CbVector3f onSegment;
-  float pixelDistance;
+  float parameter = 0;
+  float pixelDistance = FLT_MAX;  // as GetPixelDistance says
 };
 
-std::optional<SPassing> FindPassing(const KvRay& ray, const KvSegment& segment, const KvCamera& camera,
-                                    const CbMatrix4Rf& world) {
-  const KvSegment::SNearest nearest = segment.SqrDistance({ray.origin, ray.direction});
-  if (!(nearest.parameter >= 0 && nearest.parameter <= 1 && nearest.otherParameter >= 0)) return {};
+/// In the world, because objects that are scaled unevenly have other nearest places in their own space.
+SPassing FindPassing(const KvRay& ray, const KvSegment& segment, const KvCamera& camera) {
+  const float nearest = segment.SqrDistance({ray.origin, ray.direction}).parameter;
   SPassing passing;
-  passing.parameter = nearest.parameter;
-  passing.onSegment = segment.GetCoordinates(nearest.parameter);
-  const CbVector3f onRay = world.TransformPoint(ray.GetCoordinates(nearest.otherParameter));
-  passing.pixelDistance = (onRay - world.TransformPoint(passing.onSegment)).Length() / camera.GetPixelSize(onRay);
+  // In perspective an end may appear nearer to the ray than the place that is nearest in space.
+  for (const float parameter : {std::clamp(nearest, 0.0f, 1.0f), 0.0f, 1.0f}) {
+    const float pixelDistance = GetPixelDistance(ray, segment.GetCoordinates(parameter), camera);
+    if (pixelDistance < passing.pixelDistance) passing = {parameter, pixelDistance};
+  }
   return passing;
 }
 
-/// How far from the ray a point appears on the screen, in pixels; FLT_MAX behind the ray's origin.
-float GetPixelDistance(const KvRay& ray, const CbVector3f& point, const KvCamera& camera, const CbMatrix4Rf& world) {
-  const KvRay worldRay = ray.Transform(world).GetNormalized();
-  const CbVector3f place = world.TransformPoint(point), way = place - worldRay.origin;
-  if (Dot(way, worldRay.direction) <= 0) return FLT_MAX;
-  return Cross(worldRay.direction, way).Length() / camera.GetPixelSize(place);
+KvSegment Transform(const KvSegment& segment, const CbMatrix4Rf& matrix) {
+  return {matrix.TransformPoint(segment.origin), matrix.TransformDirection(segment.vector)};
 }
 
 struct SEntry {
@@ -222,7 +223,10 @@ bool KvLineObject::pickLine(const KvRay& objectRay, const KvCamera& camera, cons
     }
   });
   SHit end;
-  if (pickTestEnd(objectRay, camera, world, end) && (!best || end.distance < best->distance)) best = end;
+  if (pickTestEnd(objectRay, camera, world, end)) {
+    const bool isKnown = best && best->segment == end.segment && best->parameter == end.parameter;
+    if (!best || isKnown || end.distance < best->distance) best = end;  // a known one was only hit within the tolerance
+  }
   if (!best) return false;
 
   KvPickInfoPolyline& info = hits.Append(std::make_unique<KvPickInfoPolyline>());
@@ -253,21 +257,22 @@ bool KvLineObject::isNear(const KvRay& ray, const KvCamera& camera, const CbMatr
 
 bool KvLineObject::pickTestLine(const KvRay& ray, const KvSegment& segment, const KvCamera& camera,
                                 const CbMatrix4Rf& world, SHit& hit) const {
-  const std::optional<SPassing> passing = FindPassing(ray, segment, camera, world);
-  if (!passing || !(passing->pixelDistance < static_cast<float>(pickDeltaLine_))) return false;
-  hit.parameter = passing->parameter;
-  hit.pixelDistance = passing->pixelDistance;
+  const KvRay worldRay = ray.Transform(world).GetNormalized();
+  const KvSegment worldSegment = Transform(segment, world);
+  const SPassing passing = FindPassing(worldRay, worldSegment, camera);
+  if (!(passing.pixelDistance < static_cast<float>(pickDeltaLine_))) return false;
+  hit.parameter = passing.parameter;
+  hit.pixelDistance = passing.pixelDistance;
 
   // Near an end, as seen on the screen, it is that end.
-  const float toStart = GetPixelDistance(ray, segment.origin, camera, world);
-  const float toEnd = GetPixelDistance(ray, segment.GetCoordinates(1), camera, world);
+  const float toStart = GetPixelDistance(worldRay, worldSegment.origin, camera);
+  const float toEnd = GetPixelDistance(worldRay, worldSegment.GetCoordinates(1), camera);
   const float endPixels = std::min(toStart, toEnd);
   if (static_cast<float>(pickDeltaVertex_) > endPixels) {
     hit.parameter = toEnd < toStart ? 1.0f : 0.0f;
     hit.pixelDistance = endPixels;
   }
-  const CbVector3f point = world.TransformPoint(segment.GetCoordinates(hit.parameter));
-  hit.distance = (point - world.TransformPoint(ray.origin)).Length();
+  hit.distance = (worldSegment.GetCoordinates(hit.parameter) - worldRay.origin).Length();
   return true;
 }
 
@@ -300,8 +305,11 @@ bool KvLineObject::pickTestEnd(const KvRay& ray, const KvCamera& camera, const C
   SEntry entry;
   if (rendererKind_ == eR_Tube) {
     entry = FindEntry(Intersect(KvSphere(end, getRadius()), KvLine{ray.origin, ray.direction}), ray, world);
-  } else if (GetPixelDistance(ray, end, camera, world) <= getRadius()) {
-    entry = {end, (world.TransformPoint(end) - world.TransformPoint(ray.origin)).Length()};
+  } else {
+    const KvRay worldRay = ray.Transform(world).GetNormalized();
+    const CbVector3f worldEnd = world.TransformPoint(end);
+    if (GetPixelDistance(worldRay, worldEnd, camera) <= getRadius())
+      entry = {end, (worldEnd - worldRay.origin).Length()};
   }
   hit = {.segment = polyline_.GetVertexCount() - 2, .parameter = 1, .distance = entry.distance, .pixelDistance = -1};
   return entry.distance < FLT_MAX;
@@ -335,23 +343,19 @@ bool KvLineObject::GetPickCoordinateAndNormal(CbVector3f& point, CbVector3f& nor
 bool KvLineObject::PickNearestLinePosition(const KvPolyline3D& polyline, const KvRay& ray, const KvCamera& camera,
                                            CbVector3f& point, float& parameter) const {
   const CbMatrix4Rf world = GetWorldXform();
-  KvRay objectRay;
-  try {
-    objectRay = ray.Transform(world.GetInverse());
-  } catch (const KvExceptionNotInvertible&) {
-    return false;
-  }
+  if (world.GetDeterminant() == 0) return false;
+  const KvRay unitRay = ray.GetNormalized();
   float nearest = FLT_MAX;
   double start = 0;
   ForEachSegment(polyline, [&](uint32_t, const KvPolylineVertex& from, const KvPolylineVertex& to) {
     const KvSegment segment{from.position, to.position - from.position};
     const float length = segment.GetLength();
     if (length == 0) return;
-    const std::optional<SPassing> passing = FindPassing(objectRay, segment, camera, world);
-    if (passing && passing->pixelDistance < nearest) {
-      nearest = passing->pixelDistance;
-      point = passing->onSegment;
-      parameter = static_cast<float>(start + double(passing->parameter) * length);
+    const SPassing passing = FindPassing(unitRay, Transform(segment, world), camera);
+    if (passing.pixelDistance < nearest) {
+      nearest = passing.pixelDistance;
+      point = segment.GetCoordinates(passing.parameter);
+      parameter = static_cast<float>(start + double(passing.parameter) * length);
     }
     start += length;
   });

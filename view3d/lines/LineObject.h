@@ -86,7 +86,7 @@ class KvLineObject : public KvSceneObject {
   bool GetPickCoordinate(CbVector3f& point, const KvPickInfo& hit) const override;
   bool GetPickCoordinateAndNormal(CbVector3f& point, CbVector3f& normal, const KvPickInfo& hit) const override;
   /// Which point of the polyline, given in this object's coordinates, is nearest to the ray on the screen, and where on
-  /// the line that is. The ray counts in the world. False when no segment runs past the ray.
+  /// the line that is. The ray counts in the world. False when nothing of it lies in front of the ray's origin.
   bool PickNearestLinePosition(const KvPolyline3D& polyline, const KvRay& ray, const KvCamera& camera,
                                CbVector3f& point, float& parameter) const;
 

@@ -9,7 +9,7 @@
 #include "foundation/base/StreamBinary.h"
 #include "foundation/shapes/Ray.h"
 #include "tests/support/Picture.h"
-#include "tests/view3d/Scenes.h"
+#include "tests/view3d/Placed.h"
 #include "view3d/lines/PickInfoPolyline.h"
 #include "view3d/lines/PolylineObject.h"
 #include "view3d/lines/ScreenPolylineObject.h"
@@ -165,7 +165,31 @@ TEST_F(LineObjectTest, FindsTheNearestPlaceOnAnyLine) {
                                              scene.camera->GetCamera(), point, parameter));
   EXPECT_NEAR((point - CbVector3f{4, 3, 0}).Length(), 0, 1e-4);
   EXPECT_NEAR(parameter, 7, 1e-4);
+  EXPECT_TRUE(object.PickNearestLinePosition(*MakeLine({{0, 0, 0}, {4, 0, 0}, {4, 2, 0}, {0, 2, 0}}, true), ray,
+                                             scene.camera->GetCamera(), point, parameter));
+  EXPECT_EQ(point, (CbVector3f{4, 2, 0})) << "beside a corner";
+  EXPECT_EQ(parameter, 6);
   EXPECT_FALSE(object.PickNearestLinePosition({}, ray, scene.camera->GetCamera(), point, parameter));
+}
+
+using WideLines = CPlacedObjectsTest;
+IN_BOTH_PROJECTIONS(WideLines);
+
+TEST_P(WideLines, AreHitWhereverTheyAreDrawn) {
+  Add<KvPolylineObject>(MakeLine({{-2, 0, -4}, {2, 0, -4}, {2, 0, 6}}))
+      .SetTransformation(KvTransformation(CbMatrix4Rf::CreateScaling({3, 1, 1}) * ofObject_));
+  Frame(9, {1, 3, 1});
+  const QImage picture = scene_.Draw();
+  int drawn = 0, missed = 0;
+  for (int y = 0; y < picture.height(); ++y) {
+    for (int x = 0; x < picture.width(); ++x) {
+      if (picture.pixel(x, y) == KvColorRGBA::c_WHITE.value) continue;
+      ++drawn;
+      missed += Pick(GetView().GetRay({x + 0.5, y + 0.5})).IsEmpty();
+    }
+  }
+  EXPECT_GT(drawn, 500);
+  EXPECT_EQ(missed, 0);
 }
 
 TEST_F(LineObjectTest, StaysOnTheScreen) {

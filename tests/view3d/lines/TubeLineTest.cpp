@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <cfloat>
 #include <cmath>
 #include <sstream>
 
@@ -90,12 +91,14 @@ TEST_P(Tubes, ArePickedOnTheirSurfaceOrNearIt) {
   }
   EXPECT_GT(hitCount, 20);
 
-  line.SetLineWidth(0.01f);
   line.SetPickDeltaLine(5);
-  const RayCheck::SRay beside = GetView().GetRay(GetView().Project(world_.TransformPoint({0.3f, -0.1f, 0})));
-  const KvPickInfoList hits = Pick(beside);
-  ASSERT_EQ(hits.GetCount(), 1u);
-  EXPECT_NEAR(dynamic_cast<const KvPickInfoPolyline&>(hits[0]).GetPixelDistance(), 2, 0.3f);
+  const auto getPixelDistance = [&](const CbVector3f& point) {
+    const KvPickInfoList hits = Pick(GetView().GetRay(GetView().Project(world_.TransformPoint(point))));
+    return hits.IsEmpty() ? FLT_MAX : dynamic_cast<const KvPickInfoPolyline&>(hits[0]).GetPixelDistance();
+  };
+  EXPECT_EQ(getPixelDistance({0, 0, 5.4f}), -1) << "on the ball at its end";
+  line.SetLineWidth(0.01f);
+  EXPECT_NEAR(getPixelDistance({0.3f, -0.1f, 0}), 2, 0.3f);
 }
 
 TEST_P(Tubes, ShowDotsThatFollowTheMultiplier) {
