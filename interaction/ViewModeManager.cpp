@@ -40,8 +40,7 @@ int KvViewModeManager::Register(KvViewMode& mode) {
 int KvViewModeManager::Unregister(KvViewMode& mode) {
   if (mode.manager_ != this) return 0;
   Stop(mode);
-  mode.manager_ = nullptr;
-  std::erase(registered_, &mode);
+  if (std::erase(registered_, &mode) > 0) mode.manager_ = nullptr;  // else it is gone: it has destroyed itself
   return 1;
 }
 
@@ -58,6 +57,7 @@ int KvViewModeManager::Stop(KvViewMode& mode) {
   const ActivePtr active = find(mode);
   if (!active) return 0;
   if (drag_ && drag_->active == active) BreakDrag();
+  if (!active->mode) return 1;  // its release has stopped it, or even destroyed it
   active->mode = nullptr;
   std::erase(active_, active);
   mode.onSetActive(false);

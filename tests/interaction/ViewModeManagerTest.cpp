@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <stdexcept>
 
 #include "interaction/D3DSceneInteractive.h"
@@ -27,6 +28,7 @@ class CRecorder : public KvViewMode {
   SClick click = ClickLeft;
   int answer = 1;
   bool throwsOnMove = false, throwsOnPress = false, stopsOnPress = false;
+  std::function<void()> released;  // may destroy the mode
 
  protected:
   void registerEventHandlers() override {
@@ -50,7 +52,11 @@ class CRecorder : public KvViewMode {
                                                                              throw std::runtime_error("");
                                                                            return note("drag")(p);
                                                                          },
-                                                                         note("release")});
+                                                                         [this, note](QPoint p) {
+                                                                           const int used = note("release")(p);
+                                                                           if (const auto call = released) call();
+                                                                           return used;
+                                                                         }});
     getViewModeManager()->RegisterEventHandler(
         KvMouseMoveRegistration{*this, note("enter"), note("move"), note("leave")});
   }
@@ -160,6 +166,22 @@ TEST_F(ViewModes, MayBeStoppedOrDestroyedInTheirOwnHandlers) {
   mode.reset();
   EXPECT_EQ(Take(), "press2 release2 break exit ");
   EXPECT_FALSE(scene.OnMousePress(ClickLeft, {}));
+}
+
+TEST_F(ViewModes, EndOnceWhenTheirReleaseEndsThemToo) {
+  auto mode = std::make_unique<CRecorder>(manager, log, "");
+  const auto drag = [&](std::function<void()> released) {
+    mode->released = std::move(released);
+    manager.Start(*mode);
+    scene.OnMousePress(ClickLeft, {1, 0});
+  };
+  drag([&] { manager.Stop(*mode); });
+  EXPECT_EQ(manager.Stop(*mode), 1);
+  EXPECT_EQ(Take(), "press1 release1 exit ");
+
+  drag([&] { mode.reset(); });
+  EXPECT_EQ(manager.Unregister(*mode), 1);
+  EXPECT_EQ(Take(), "press1 release1 exit ");
 }
 
 namespace {
