@@ -24,13 +24,13 @@ void KvSceneControlMultiTextured::SetTextureScaling(const CbVector2f& scaling) {
 
 int32_t KvSceneControlMultiTextured::Draw(Graphics::CDevice& device, bool transparentPass) {
   sizeToTextIfPending();
-  KvTexture2DObject* const texture = GetTexture(current_);
-  if (!texture) return 0;
-  const auto scaled = [](int pixels, float part) {
-    return std::max(std::round(static_cast<float>(pixels) * part), 1.0f);
-  };
-  const QSizeF size(scaled(GetSize().width(), scaling_.x), scaled(GetSize().height(), scaling_.y));
-  SControlSprite{.texture = *texture, .offset = offset_, .size = size}.Draw(device, getSprites(), *this);
+  if (KvTexture2DObject* const texture = GetTexture(current_)) {
+    const auto scaled = [](int pixels, float part) {
+      return std::max(std::round(static_cast<float>(pixels) * part), 1.0f);
+    };
+    const QSizeF size(scaled(GetSize().width(), scaling_.x), scaled(GetSize().height(), scaling_.y));
+    SControlSprite{.texture = *texture, .offset = offset_, .size = size}.Draw(device, getSprites(), *this);
+  }
   return KvSceneControlStatic::Draw(device, transparentPass);
 }
 

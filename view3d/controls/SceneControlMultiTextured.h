@@ -9,7 +9,7 @@
 /// A text over one picture out of a set. It is hit only where that picture is not transparent.
 ///
 /// The textures stay their owner's; one that is destroyed counts as missing. Without its current texture the control
-/// draws nothing.
+/// shows only its text, and is not hit.
 class KvSceneControlMultiTextured : public KvSceneControlStatic {
  public:
   static constexpr uint32_t c_noTexture = 0xFFFFFFFF;

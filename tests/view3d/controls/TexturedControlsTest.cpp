@@ -53,6 +53,10 @@ TEST_F(TexturedControls, APictureCoversItsPartAndDecidesWhereTheControlIsHit) {
   const QImage withoutTexture = scene.Draw();
   control.SetVisible(false);
   EXPECT_TRUE(scene.Draw() == withoutTexture);
+  control.SetVisible(true);
+  control.SetText("Print");
+  control.SetTextColor(c_blue);
+  EXPECT_FALSE(FindColor(scene.Draw(), c_blue).isNull()) << "the text needs no picture";
 }
 
 TEST_F(TexturedControls, ASliderDrawsTrackEndsAndHandle) {
