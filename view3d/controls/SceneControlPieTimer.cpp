@@ -34,7 +34,13 @@ KvSceneControl* KvSceneControlPieTimer::IsOverControl(const QPoint& point) {
 
 int32_t KvSceneControlPieTimer::Draw(Graphics::CDevice& device, bool) {
   const KvCamera* const camera = GetSceneGraph() ? GetSceneGraph()->GetActiveCamera() : nullptr;
-  if (!camera) return 0;
+  // A perspective would mirror what lies behind the eye.
+  const bool isInFront =
+      camera && (!camera->IsPerspective() || camera->GetViewMatrix().TransformPoint(positionWorld_).z > 0);
+  if (!isInFront) {
+    SetSize(0, 0);  // is not hit, either
+    return 0;
+  }
   QPoint centre;
   camera->GetDeviceCoordinates(positionWorld_, centre);
   SetSize(c_diameter, c_diameter);

@@ -5,7 +5,8 @@
 #include "view3d/render/QuadObject.h"
 
 /// Shows progress as a disc that fills clockwise, centred on a point of the world wherever the camera sees that. Its
-/// position is the disc's centre and follows with each frame. It shows no text, and nothing without an active camera.
+/// position is the disc's centre and follows with each frame. It shows no text, and nothing without an active camera or
+/// while its point lies behind the eye.
 class KvSceneControlPieTimer : public KvSceneControlStatic {
  public:
   static constexpr int c_diameter = 64;

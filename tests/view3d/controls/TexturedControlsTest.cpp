@@ -108,6 +108,12 @@ TEST_F(TexturedControls, APieFillsClockwiseAroundItsPointInTheWorld) {
     EXPECT_TRUE(pie.IsOverControl(centre - QPoint(20, 20)) && !pie.IsOverControl(centre + QPoint(40, 40)));
   }
 
+  const CbVector3f shown = pie.GetPositionWorld();
+  pie.SetPositionWorld(2 * scene.camera->GetCamera().GetEyePt() - shown);
+  EXPECT_TRUE(FindColor(scene.Draw(), c_red).isNull()) << "behind the eye";
+  EXPECT_FALSE(pie.IsOverControl(pie.GetPosition()));
+  pie.SetPositionWorld(shown);
+
   pie.SetColorAfter(KvColorRGBA::c_YELLOW);
   pie.SetTextureObject(AddPlainTexture(graph, KvColorRGBA::c_CYAN));
   const QPoint corner = pie.GetPosition() + QPoint(-30, 30);
