@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cmath>
+#include <utility>
 
 #include "foundation/graphics/Device.h"
 #include "view3d/cameras/CameraObject.h"
@@ -41,8 +42,9 @@ int32_t KvBillboardBaseObject::DrawGeometry(CDevice& device, uint32_t /*attribut
   const CbMatrix4Rf& axes = camera->GetCamera().GetBillboardMatrix();
   // The quad is drawn under the object's transformation. That may scale it, but must not turn it away.
   const CbMatrix4Rf toWorld = device.GetTransform(ETransform::World);
-  const float scale = std::cbrt(std::abs(toWorld.GetDeterminant()));
-  if (scale == 0) return 0;  // squashed flat
+  const float determinant = toWorld.GetDeterminant();
+  if (determinant == 0) return 0;  // squashed flat
+  const float scale = std::cbrt(std::abs(determinant));
   const CbMatrix4Rf toObject = toWorld.GetInverse();
   const SQuad quad = getQuad({camera->GetRotationPivot(), axes.GetRow(0), axes.GetRow(1), axes.GetRow(2), toWorld});
   const CbVector3f normal = toWorld.GetTransposed().TransformDirection(quad.normal);
@@ -50,7 +52,8 @@ int32_t KvBillboardBaseObject::DrawGeometry(CDevice& device, uint32_t /*attribut
     const CbVector3f fromCentre = quad.halfU * (2 * u - 1) + quad.halfV * (2 * v - 1);
     return SVertex{toObject.TransformPoint(quad.centre + fromCentre * scale), normal, {u, v}};
   };
-  const std::array corners{makeCorner(0, 0), makeCorner(0, 1), makeCorner(1, 0), makeCorner(1, 1)};
+  std::array corners{makeCorner(0, 0), makeCorner(0, 1), makeCorner(1, 0), makeCorner(1, 1)};
+  if (determinant < 0) std::swap(corners[1], corners[2]);  // front faces run the other way round in a mirrored object
   quad_.SetVertexData(device, corners.data());
   return quad_.DrawGeometry(device);
 }

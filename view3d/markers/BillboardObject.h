@@ -2,8 +2,9 @@
 
 #include "view3d/render/QuadObject.h"
 
-/// A quad that is built anew for every frame, from the active camera and its rotation pivot. Without a camera nothing
-/// is drawn; one without a direction makes drawing throw KvExceptionNotInvertible.
+/// A quad that is built anew for every frame, from the active camera and its rotation pivot. Transformations of the
+/// object and its groups scale it, but do not turn it. Without a camera nothing is drawn; one without a direction makes
+/// drawing throw KvExceptionNotInvertible.
 class KvBillboardBaseObject : public KvSceneObject {
  public:
   static const CbRTTI RTTI;

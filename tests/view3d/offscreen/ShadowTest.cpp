@@ -144,6 +144,13 @@ TEST_F(ShadowTest, ComeAndGoWithoutLeavingAnything) {
   outliving.SetEnabled(false);
 }
 
+TEST_F(ShadowTest, FallOnAMirroredFloor) {
+  shadows.SetEnabled(true);
+  const QImage with = scene.Draw();
+  Find<KvBillboardShadowObject>().GetTransformation().SetScaling({-1, 1, 1});
+  EXPECT_TRUE(RayCheck::Matches(scene.Draw(), with));
+}
+
 TEST_F(ShadowTest, AreCastByAllVisibleAttributes) {
   scene.object.GetScopedAccessWrite()->GetOrCreate(Geometry::Attributes::TriangleType).assign(36, 2);
   scene.object.Update();
