@@ -607,7 +607,6 @@ void CDevice::SetTransform(ETransform transform, const CbMatrix4Rf& matrix) {
   switch (transform) {
     case ETransform::World:
       impl_->world = matrix;
-      impl_->isMirrored = matrix.GetDeterminant() < 0;
       break;
     case ETransform::View:
       impl_->view = matrix;
@@ -663,7 +662,7 @@ void CDevice::SImplementation::ApplyWriteMask() const {
   glColorMask(blend.writeMask & 1, (blend.writeMask & 2) != 0, (blend.writeMask & 4) != 0, (blend.writeMask & 8) != 0);
 }
 
-void CDevice::SImplementation::ApplyFrontFace() const { glFrontFace(isMirrored ? GL_CCW : GL_CW); }
+void CDevice::SImplementation::ApplyFrontFace() const { glFrontFace(world.GetDeterminant() < 0 ? GL_CCW : GL_CW); }
 
 void CDevice::SetBlend(const CBlendStateDesc& state) {
   if (impl_->blend == state) return;

@@ -47,7 +47,6 @@ struct CDevice::SImplementation {
 
   CViewport viewport;
   CbMatrix4Rf world, view, projection;
-  bool isMirrored = false;  // by the world transformation: the corners of front faces run counter-clockwise
   CRasterizerStateDesc rasterizer;
   CBlendStateDesc blend;
   CDepthStencilStateDesc depthStencil;
