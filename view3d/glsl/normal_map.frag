@@ -3,6 +3,7 @@
 
 layout(location = 3) in vec2 confidences;
 layout(location = 4) in vec4 mapPlaces;
+layout(location = 5) in vec3 objectNormal;
 
 uniform sampler2D texNormalMap0, texNormalMap1;
 
@@ -15,7 +16,7 @@ float getWeight(vec3 normal, vec3 cameraDirection, float confidence) {
 }
 
 void main() {
-  vec3 normal = getUnit(worldNormal);
+  vec3 normal = getUnit(objectNormal);
 #if defined(_1) || defined(_2)
   float weight0 = getWeight(normal, vCamDir0, confidences.x);
   vec3 mapped0 = readNormal(texNormalMap0, mapPlaces.xy);
@@ -27,6 +28,6 @@ void main() {
   vec3 mapped1 = readNormal(texNormalMap1, mapPlaces.zw);
   normal = getUnit((1.0 - min(weight0 + weight1, 1.0)) * normal + weight0 * mapped0 + weight1 * mapped1);
 #endif
-  float viewZ = dot(normal, matWorldViewIT[2].xyz);  // negative towards the eye
+  float viewZ = getUnit(normal * mat3(matWorldViewIT)).z;  // negative towards the eye
   writeFragment(vec4(litColor.rgb * (viewZ < 0.0 ? -viewZ : 0.5 * viewZ), litColor.a));
 }

@@ -262,11 +262,11 @@ Formula NormalMaps(CSheet& sheet, bool withFirstMap) {
   if (withFirstMap) {
     KvTexture2DProjectedObject& plain = AddProjectedRamp(sheet);
     plain.GetTexelArray().fill(qRgb(51, 204, 255));
-    plain.GetCamera().SetViewParams({0, 0, 0}, sheet.GetNormal() * 0.4f + sheet.GetNormal({1, 0, 0}) * 0.8f, {0, 1, 0});
+    plain.GetCamera().SetViewParams({0, 0, 0}, {0.8f, 0, 0.4f}, {0, 1, 0});
     effect.SetNormalMapTexture(0, &plain);
   }
   return [=, &sheet](const CbVector3f& p) {
-    const CbVector3f n = sheet.GetNormal(), ramp = SampleRamp(GetTexCoord(p)) * 2 - Color{1, 1, 1};
+    const CbVector3f n{0, 0, 1}, ramp = SampleRamp(GetTexCoord(p)) * 2 - Color{1, 1, 1};
     const auto getWeight = [](float along, float confidence) {
       return Smooth((along - 0.2f) * 2.5f) * std::pow(confidence, 10.0f);
     };
