@@ -203,7 +203,9 @@ bool KvLineObject::pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList
   if (options.restriction && options.restriction != this) return false;
   const KvRay objectRay = BeginPick(ray);
   EndPick();
-  return pickLine(objectRay, camera, GetWorldXform(), hits);
+  const CbMatrix4Rf world = GetWorldXform();
+  if (world.GetDeterminant() == 0) return false;  // squashed flat: there is no ray in its own space
+  return pickLine(objectRay, camera, world, hits);
 }
 
 bool KvLineObject::pickLine(const KvRay& objectRay, const KvCamera& camera, const CbMatrix4Rf& world,

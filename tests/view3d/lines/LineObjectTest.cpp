@@ -176,8 +176,8 @@ using WideLines = CPlacedObjectsTest;
 IN_BOTH_PROJECTIONS(WideLines);
 
 TEST_P(WideLines, AreHitWhereverTheyAreDrawn) {
-  Add<KvPolylineObject>(MakeLine({{-2, 0, -4}, {2, 0, -4}, {2, 0, 6}}))
-      .SetTransformation(KvTransformation(CbMatrix4Rf::CreateScaling({3, 1, 1}) * ofObject_));
+  KvPolylineObject& line = Add<KvPolylineObject>(MakeLine({{-2, 0, -4}, {2, 0, -4}, {2, 0, 6}}));
+  line.SetTransformation(KvTransformation(CbMatrix4Rf::CreateScaling({3, 1, 1}) * ofObject_));
   Frame(9, {1, 3, 1});
   const QImage picture = scene_.Draw();
   int drawn = 0, missed = 0;
@@ -190,6 +190,11 @@ TEST_P(WideLines, AreHitWhereverTheyAreDrawn) {
   }
   EXPECT_GT(drawn, 500);
   EXPECT_EQ(missed, 0);
+
+  line.SetTransformation(KvTransformation(CbMatrix4Rf::CreateScaling({1, 1, 0}) * ofObject_));
+  for (int x = 0; x < picture.width(); ++x) {
+    EXPECT_TRUE(Pick(GetView().GetRay({x + 0.5, 60.5})).IsEmpty()) << "squashed flat, at " << x;
+  }
 }
 
 TEST_F(LineObjectTest, StaysOnTheScreen) {
