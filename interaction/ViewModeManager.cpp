@@ -54,10 +54,13 @@ int KvViewModeManager::Start(KvViewMode& mode) {
 }
 
 int KvViewModeManager::Stop(KvViewMode& mode) {
-  const ActivePtr active = find(mode);
+  ActivePtr active = find(mode);
   if (!active) return 0;
-  if (drag_ && drag_->active == active) BreakDrag();
-  if (!active->mode) return 1;  // its release has stopped it, or even destroyed it
+  if (drag_ && drag_->active == active) {
+    BreakDrag();
+    active = find(mode);    // its release may have started it anew,
+    if (!active) return 1;  // or have stopped or even destroyed it
+  }
   active->mode = nullptr;
   std::erase(active_, active);
   mode.onSetActive(false);

@@ -179,6 +179,11 @@ TEST_F(ViewModes, EndOnceWhenTheirReleaseEndsThemToo) {
   EXPECT_EQ(manager.Stop(*mode), 1);
   EXPECT_EQ(Take(), "press1 release1 exit ");
 
+  drag([&] { manager.Stop(*mode), manager.Start(*mode); });
+  EXPECT_EQ(manager.Stop(*mode), 1);
+  EXPECT_FALSE(mode->IsActive());
+  EXPECT_EQ(Take(), "press1 release1 exit exit ") << "once for each start";
+
   drag([&] { mode.reset(); });
   EXPECT_EQ(manager.Unregister(*mode), 1);
   EXPECT_EQ(Take(), "press1 release1 exit ");
