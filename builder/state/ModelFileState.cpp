@@ -112,9 +112,11 @@ EModelFileState GetModelFileState(const CPlatform& platform, const CModel& model
         !QFile::exists(platform.PrintedModels->at(model.UUID)) && IsShapeInFile(model.GetShape(), model.FilePath);
     return isPutBack ? EModelFileState::AsRead : EModelFileState::Moved;
   }
-  const QFileInfo file(model.FilePath);
-  if (!file.exists()) return QFileInfo(file.path()).isReadable() ? EModelFileState::Gone : EModelFileState::OutOfReach;
-  return IsShapeInFile(model.GetShape(), model.FilePath) ? EModelFileState::AsRead : EModelFileState::Changed;
+  if (QFile::exists(model.FilePath)) {
+    if (IsShapeInFile(model.GetShape(), model.FilePath)) return EModelFileState::AsRead;
+    if (QFile::exists(model.FilePath)) return EModelFileState::Changed;  // else another computer has just taken it away
+  }
+  return QFileInfo(QFileInfo(model.FilePath).path()).isReadable() ? EModelFileState::Gone : EModelFileState::OutOfReach;
 }
 
 CModelFileStates GetModelFileStates(const CPlatform& platform, const CPreferences& preferences) {
