@@ -34,10 +34,11 @@ KvSceneControl* KvSceneControlPieTimer::IsOverControl(const QPoint& point) {
 
 int32_t KvSceneControlPieTimer::Draw(Graphics::CDevice& device, bool) {
   const KvCamera* const camera = GetSceneGraph() ? GetSceneGraph()->GetActiveCamera() : nullptr;
-  // A perspective would mirror what lies behind the eye.
-  const bool isInFront =
-      camera && (!camera->IsPerspective() || camera->GetViewMatrix().TransformPoint(positionWorld_).z > 0);
-  if (!isInFront) {
+  // A perspective would mirror what lies behind the eye, and knows no pixel for what lies beside it.
+  const auto isInFront = [&] {
+    return camera->GetViewMatrix().TransformPoint(positionWorld_).z > camera->GetNearPlane();
+  };
+  if (!camera || (camera->IsPerspective() && !isInFront())) {
     SetSize(0, 0);  // is not hit, either
     return 0;
   }

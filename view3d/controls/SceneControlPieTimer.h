@@ -6,7 +6,7 @@
 
 /// Shows progress as a disc that fills clockwise, centred on a point of the world wherever the camera sees that. Its
 /// position is the disc's centre and follows with each frame. It shows no text, and nothing without an active camera or
-/// while its point lies behind the eye.
+/// while its point lies behind the eye or nearer than the near plane.
 class KvSceneControlPieTimer : public KvSceneControlStatic {
  public:
   static constexpr int c_diameter = 64;

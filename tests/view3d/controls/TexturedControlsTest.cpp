@@ -109,9 +109,13 @@ TEST_F(TexturedControls, APieFillsClockwiseAroundItsPointInTheWorld) {
   }
 
   const CbVector3f shown = pie.GetPositionWorld();
-  pie.SetPositionWorld(2 * scene.camera->GetCamera().GetEyePt() - shown);
-  EXPECT_TRUE(FindColor(scene.Draw(), c_red).isNull()) << "behind the eye";
-  EXPECT_FALSE(pie.IsOverControl(pie.GetPosition()));
+  const KvCamera& camera = scene.camera->GetCamera();
+  const CbVector3f ahead = (camera.GetLookAt() - camera.GetEyePt()).GetNormalized() * camera.GetNearPlane();
+  for (const CbVector3f& hidden : {2 * camera.GetEyePt() - shown, camera.GetEyePt() + 0.5f * ahead}) {
+    pie.SetPositionWorld(hidden);
+    EXPECT_TRUE(FindColor(scene.Draw(), c_red).isNull()) << "behind the eye or too near";
+    EXPECT_FALSE(pie.IsOverControl(pie.GetPosition()));
+  }
   pie.SetPositionWorld(shown);
 
   pie.SetColorAfter(KvColorRGBA::c_YELLOW);
