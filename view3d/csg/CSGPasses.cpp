@@ -225,16 +225,18 @@ void KvCSGPasses::keepCountedSurface(const Resource::Target& peelTarget, bool is
 }
 
 /// Draws the fragments that lie on one of the prepared surfaces.
-void KvCSGPasses::drawOnPeelTargets(ETechnique technique, const std::shared_ptr<CTexture2D>& peeled) {
+void KvCSGPasses::drawOnPeelTargets(ETechnique technique, Resource::STextures textures) {
   for (const Resource::Target& layer : resource_.GetPeelTargets().layers) {
-    draw({.technique = technique, .members = Shown, .textures = {.clip = layer->GetTexture(), .depth = peeled}});
+    textures.clip = layer->GetTexture();
+    draw({.technique = technique, .members = Shown, .textures = textures});
   }
 }
 
 void KvCSGPasses::CountSurfaces() { drawOnPeelTargets(ETechnique::DepthTextureComplexityTransparency); }
 
-void KvCSGPasses::PeelSurface(const std::shared_ptr<CTexture2D>& peeled) {
-  drawOnPeelTargets(peeled ? ETechnique::TransparencyPeelLayer : ETechnique::TransparencyFirstPeel, peeled);
+void KvCSGPasses::PeelSurface(const std::shared_ptr<CTexture2D>& peeled, const std::shared_ptr<CTexture2D>& opaque) {
+  drawOnPeelTargets(peeled ? ETechnique::TransparencyPeelLayer : ETechnique::TransparencyFirstPeel,
+                    {.depth = peeled, .compositing = opaque});
 }
 
 void KvCSGPasses::ShadeMembers() {

@@ -42,8 +42,10 @@ class KvCSGPasses {
   /// in the picture, one is kept only in front of the one prepared before it.
   void PrepareSurfaces(bool areThereOtherProducts);
   void CountSurfaces();  ///< in the stencil of the picture
-  /// Writes the depth of the nearest surface behind the peeled ones; null for the first layer.
-  void PeelSurface(const std::shared_ptr<Graphics::CTexture2D>& peeled);
+  /// Writes the depth of the nearest surface behind the peeled ones and before the opaque ones. Both are null for the
+  /// first layer.
+  void PeelSurface(const std::shared_ptr<Graphics::CTexture2D>& peeled,
+                   const std::shared_ptr<Graphics::CTexture2D>& opaque);
   void ShadeMembers();
 
  private:
@@ -63,7 +65,7 @@ class KvCSGPasses {
   void bind(const Resource::Target& target);
   void draw(const SPass& pass);
   void drawAttributes(KvTriangulationObject& object);
-  void drawOnPeelTargets(ETechnique technique, const std::shared_ptr<Graphics::CTexture2D>& peeled = nullptr);
+  void drawOnPeelTargets(ETechnique technique, Resource::STextures textures = {});
   void peelLayer(uint32_t layer, ETechnique first, ETechnique later, bool onlyEntries);
   void findNearestSurface();
   void shadeNearestSurface();

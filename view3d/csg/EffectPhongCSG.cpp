@@ -329,10 +329,10 @@ void KvEffectPhongCSG::joinPeeling(Graphics::CDevice& device, KvCSGPasses& passe
       break;
     case EPass::FirstLayer:
       resource_->EndTransparency(*this);
-      passes.PeelSurface(nullptr);
+      passes.PeelSurface(nullptr, nullptr);
       break;
     case EPass::NextLayer:
-      passes.PeelSurface(peeling.GetPreviousDepthTexture());
+      passes.PeelSurface(peeling.GetPreviousDepthTexture(), peeling.GetSceneDepthTexture());
       break;
     case EPass::Colors:
       passes.ShadeMembers();

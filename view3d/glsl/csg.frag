@@ -1,6 +1,7 @@
 // The passes over the surfaces of a CSG product. CSGPasses.cpp says which target each texture holds.
 
 #include "csg.glsl"
+#include "scene_depths.glsl"
 
 layout(location = 0) out vec4 target0;
 
@@ -56,7 +57,7 @@ void main() {
   if (!holdsSurface(layer) || !liesAt(layer)) discard;
 #ifdef TransparencyPeelLayer
   float peeled = here(texDepth);
-  if (peeled == 1.0 || peeled * fZShift >= z) discard;
+  if (peeled == 1.0 || peeled * fZShift >= z || isHidden(texCompositing)) discard;
 #endif
 #endif
 

@@ -4,26 +4,31 @@
 
 layout(location = 0) out vec4 target0;
 
+#if defined(TransparencyDepthPeelingSRTPeelLayer) || defined(TransparencyDepthPeelingMRTPeelLayer)
+#include "scene_depths.glsl"
+uniform sampler2D texSceneDepth;
+#endif
+
 #if defined(TransparencyDepthPeelingSRTPeelLayer)
 uniform sampler2D texDepthSRT;
-bool isPeeledAlready() {
+bool isOutsideLayer() {
   float depth = texelFetch(texDepthSRT, ivec2(gl_FragCoord.xy), 0).r;
-  return depth == 1.0 || depth * zShiftSRT >= gl_FragCoord.z;
+  return depth == 1.0 || depth * zShiftSRT >= gl_FragCoord.z || isHidden(texSceneDepth);
 }
 #elif defined(TransparencyDepthPeelingMRTPeelLayer)
 uniform sampler2D texDepthMRT;
-bool isPeeledAlready() {
+bool isOutsideLayer() {
   float depth = texelFetch(texDepthMRT, ivec2(gl_FragCoord.xy), 0).r;
-  return depth == 1.0 || depth * zShiftMRT >= gl_FragCoord.z;
+  return depth == 1.0 || depth * zShiftMRT >= gl_FragCoord.z || isHidden(texSceneDepth);
 }
 #else
-bool isPeeledAlready() { return false; }
+bool isOutsideLayer() { return false; }
 #endif
 
 #if defined(NoColors)
 
 void writeDepth() {
-  if (isPeeledAlready()) discard;
+  if (isOutsideLayer()) discard;
   target0 = vec4(gl_FragCoord.z, 0, 0, 0);
 }
 
@@ -32,7 +37,7 @@ void writeDepth() {
 layout(location = 1) out vec4 target1;
 
 void writeColor(vec4 color) {
-  if (isPeeledAlready()) discard;
+  if (isOutsideLayer()) discard;
 #if defined(TransparencyDepthPeelingMRTFirstPass)
   target0 = vec4(color.rgb * color.a, 1.0 - color.a);
 #else

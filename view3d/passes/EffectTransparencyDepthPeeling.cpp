@@ -5,6 +5,7 @@
 #include "foundation/base/StreamChecks.h"
 #include "foundation/graphics/Device.h"
 #include "foundation/graphics/Effect.h"
+#include "foundation/graphics/Resources.h"
 #include "foundation/graphics/StateDescriptions.h"
 
 using namespace Graphics;
@@ -28,13 +29,14 @@ void KvEffectTransparencyDepthPeeling::SetMaxPassesCount(uint32_t count) {
 void KvEffectTransparencyDepthPeeling::beginFrame(CDevice& device) {
   if (const std::shared_ptr<CDepthStencil> scene = device.GetTargets().depthStencil) {
     device.Clear(*scene, EClear::Stencil, 1, 0);
+    sceneDepths_ = scene->GetTexture();
   }
   pass_ = ERenderingPass::Complexity;
 }
 
 void KvEffectTransparencyDepthPeeling::endSurfaces() {
   pass_ = ERenderingPass::None;
-  previousDepths_ = nullptr;
+  previousDepths_ = sceneDepths_ = nullptr;
 }
 
 void KvEffectTransparencyDepthPeeling::drawPass(CDevice& device, KvSceneObject& object, ERenderingPass pass,
@@ -49,12 +51,13 @@ void KvEffectTransparencyDepthPeeling::bindPreviousLayer(CDevice& device, CEffec
   if (pass_ != ERenderingPass::NextLayer) return;
   effect.SetConstantBuffer(block, fillSharedBuffer(device, SPeeling{}));
   effect.SetTexture(texture, previousDepths_);
+  effect.SetTexture("texSceneDepth", sceneDepths_);
 }
 
 void KvEffectTransparencyDepthPeeling::drawLayer(CDevice& device, ERenderingPass pass, std::string_view technique,
                                                  std::shared_ptr<CTexture2D> colors, uint32_t layer) {
   pass_ = pass;
-  // Layers are peeled without the opaque depths. The stencil count masks those behind an opaque surface.
+  // The first layer is peeled without the opaque depths. Where it lies behind an opaque surface, the count is 0.
   device.SetDepthStencil(
       CDepthStencilStateDesc::CreateWithoutDepth().WithStencil({.function = EComparisonFunction::Less}), layer);
   getEffect()->SetTexture("texColor", std::move(colors));

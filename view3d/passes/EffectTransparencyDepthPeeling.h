@@ -33,6 +33,8 @@ class KvEffectTransparencyDepthPeeling : public KvEffectTransparency {
   ERenderingPass GetCurrentRenderPass() const { return pass_; }
   /// In the pass NextLayer: the depths of the layer before as red, 1 where it is empty.
   const std::shared_ptr<Graphics::CTexture2D>& GetPreviousDepthTexture() const { return previousDepths_; }
+  /// The depths of the opaque surfaces, for the same pass; null without a depth target.
+  const std::shared_ptr<Graphics::CTexture2D>& GetSceneDepthTexture() const { return sceneDepths_; }
 
   void Serialize(CbStreamWriteBinary& stream) const override;
   void Serialize(CbStreamReadBinary& stream) override;
@@ -44,7 +46,7 @@ class KvEffectTransparencyDepthPeeling : public KvEffectTransparency {
   /// Draws the objects in that pass.
   void drawPass(Graphics::CDevice& device, KvSceneObject& object, ERenderingPass pass,
                 std::shared_ptr<Graphics::CTexture2D> previousDepths = nullptr);
-  /// In the pass NextLayer, gives the effect the layer before under these names.
+  /// In the pass NextLayer, gives the effect the layer before under these names, and the scene's depths.
   void bindPreviousLayer(Graphics::CDevice& device, Graphics::CEffect& effect, std::string_view block,
                          std::string_view texture);
   /// Draws the texture over the pixels that have more surfaces than `layer`, with the blend state that is set.
@@ -55,7 +57,7 @@ class KvEffectTransparencyDepthPeeling : public KvEffectTransparency {
   static void enableLayerStates(Graphics::CDevice& device, Graphics::EComparisonFunction depthTest, bool depthWrite);
 
  private:
-  std::shared_ptr<Graphics::CTexture2D> previousDepths_;
+  std::shared_ptr<Graphics::CTexture2D> previousDepths_, sceneDepths_;
   uint32_t maxPassesCount_ = 4;
   ERenderingPass pass_ = ERenderingPass::None;
 };

@@ -218,6 +218,21 @@ TEST(CSGProduct, TranslucentShowsItsNearestBoundaryUnderOtherRenderers) {
   }
 }
 
+TEST(CSGProduct, DoesNotShineThroughAnOpaqueObjectWhereFacesCoincide) {
+  constexpr KvColorRGBA c_translucentRed{0x80FF0000}, c_translucentBlue{0x800000FF};
+  CTestScene scene;
+  for (const KvColorRGBA color : {c_translucentRed, c_translucentRed}) scene.AddUnlit(Box(), color);
+  scene.AddUnlit(Box(), KvColorRGBA::c_GOLD).SetTranslation({0, 0, -2});
+  auto& product = scene.GetSceneGraph().AppendItem(std::make_unique<KvCSGProduct>());
+  product.EnableCSG(true);
+  scene.AddUnlit(Box(), c_translucentBlue).MoveTo(product);
+  product.SetTranslation({0, 0, -4});
+  scene.LookFrom({0, 0, 1});
+  const QImage picture = scene.Draw();
+  product.SetVisible(false);
+  EXPECT_EQ(picture, scene.Draw());
+}
+
 TEST(CSGProduct, FollowsItsMembersInTheFirstPicture) {
   CSolids solids;
   BoxLessCrossingCylinders(solids);

@@ -115,6 +115,20 @@ TEST_F(TransparencyTest, ShowsTheFarSideThroughTransparentVertexColors) {
   ExpectMiddle(Blend({{c_red, 0.5f}, {c_red, 0.5f}}));
 }
 
+// The stencil counts both red plates, but they make one layer.
+TEST_F(TransparencyTest, CoincidingFacesLetNothingShineThroughAnOpaqueObject) {
+  for (const float z : {2.0f, 2.0f}) AddPlate(z, c_red, 0.5f);
+  AddPlate(1, c_green, 1);
+  for (const float z : {0.0f, 1.0f}) AddPlate(z, c_blue, 0.5f);
+  for (const ERenderer renderer : {ERenderer::DepthPeelingMRT, ERenderer::DepthPeelingSRT}) {
+    Use(renderer);
+    ExpectMiddle(Blend({{c_green, 1}, {c_red, 0.5f}}));
+  }
+  Graphics::CDevice& device = *scene.GetDevice();
+  device.SetTarget(*device.GetTargets().colors[0], nullptr);  // without depths nothing is hidden
+  ExpectMiddle(Blend({{c_green, 1}, {c_blue, 0.5f}, {c_blue, 0.5f}, {c_red, 0.5f}}));
+}
+
 TEST_F(TransparencyTest, WorksWithoutARenderer) {
   Use(ERenderer::None);
   AddPlate(1, c_red, 0.5f);
