@@ -196,8 +196,6 @@ void KvCSGPasses::PrepareSurfaces(bool areThereOtherProducts) {
 
   if (!areThereOtherProducts) return;
   bind(peel.multiProduct);
-  device_.Clear(*peel.multiProduct, c_noSurface);
-  device_.Clear(*targets_.depthStencil, EClear::Depth, 1, 0);
   drawOnPeelTargets(ETechnique::TransparencyAdaptMultiCSGDepthTex);
 }
 

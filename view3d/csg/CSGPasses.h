@@ -39,7 +39,7 @@ class KvCSGPasses {
   // The product's part in the depth peeling of translucent objects
 
   /// Finds all its surfaces and keeps them in the peel targets. Translucent products share those: where they overlap
-  /// in the picture, one is kept only in front of the one prepared before it.
+  /// in the picture, one is kept only in front of those prepared before it.
   void PrepareSurfaces(bool areThereOtherProducts);
   void CountSurfaces();  ///< in the stencil of the picture
   /// Writes the depth of the nearest surface behind the peeled ones and before the opaque ones. Both are null for the

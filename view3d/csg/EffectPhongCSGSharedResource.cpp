@@ -90,7 +90,7 @@ SDescription Describe(ETechnique technique, const SParameters& parameters) {
     case ETechnique::OffscreenCompositing:
       return {"OffscreenCompositing", c_allChannels};
     case ETechnique::TransparencyAdaptMultiCSGDepthTex:
-      return {"TransparencyAdaptMultiCSGDepthTex", c_red};
+      return {"TransparencyAdaptMultiCSGDepthTex", c_red, CDepthStencilStateDesc::CreateWithoutDepth()};
     case ETechnique::TransparencyFirstPeel:
       return {"TransparencyFirstPeel", c_allChannels};
     case ETechnique::TransparencyPeelLayer:
@@ -173,8 +173,13 @@ void KvEffectPhongCSGSharedResource::ApplyTechnique(CDevice& device, ETechnique 
   getEffect()->SetTexture("texDepth", textures.depth);
   getEffect()->SetTexture("texCompositing", textures.compositing);
   device.SetRasterizer({.cullMode = parameters.cullMode});
-  device.SetBlend(technique == ETechnique::OffscreenCompositing ? Kv3DView::GetCoveringBlend()
-                                                                : CBlendStateDesc{.writeMask = description.channels});
+  CBlendStateDesc blend{.writeMask = description.channels};
+  if (technique == ETechnique::OffscreenCompositing) blend = Kv3DView::GetCoveringBlend();
+  if (technique == ETechnique::TransparencyAdaptMultiCSGDepthTex) {  // keeps the nearest of all products
+    blend.enabled = true;
+    blend.operation = EBlendOp::Minimum;
+  }
+  device.SetBlend(blend);
   device.SetDepthStencil(description.depthStencil, description.stencilReference);
 }
 

@@ -69,7 +69,7 @@ class KvEffectPhongCSGSharedResource : public KvEffect {
   struct SPeelTargets {
     std::array<Target, c_peelTextureCount> layers;  ///< the depth of each layer where it bounds a product, else 1
     Target filter;                                  ///< the depth up to which a pixel has been dealt with
-    Target multiProduct;                            ///< the nearest surface of the product prepared last
+    Target multiProduct;                            ///< the nearest surface of the products prepared so far
   };
 
   static const CbRTTI RTTI;

@@ -233,6 +233,26 @@ TEST(CSGProduct, DoesNotShineThroughAnOpaqueObjectWhereFacesCoincide) {
   EXPECT_EQ(picture, scene.Draw());
 }
 
+TEST(CSGProduct, HidesNoneInFrontOfItWhateverStandsBesideThem) {
+  const struct {
+    CbVector3f place;
+    KvColorRGBA color;
+  } boxes[] = {{{0, 0, 0}, {0x80FF0000}}, {{4, 0, 0}, {0x80FF0000}}, {{0, 0, -4}, {0x800000FF}}};
+  CTestScene scene;
+  KvCSGProduct* product = nullptr;
+  for (const auto& [place, color] : boxes) {
+    product = &scene.GetSceneGraph().AppendItem(std::make_unique<KvCSGProduct>());
+    product->EnableCSG(true);
+    scene.AddUnlit(Box(), color).MoveTo(*product);
+    product->SetTranslation(place);
+  }
+  scene.AddUnlit(Box(), KvColorRGBA::c_GOLD).SetTranslation({0, 0, -2});
+  scene.LookFrom({0, 0, 1});
+  const QImage picture = scene.Draw();
+  product->SetVisible(false);  // the one behind the golden box
+  EXPECT_EQ(picture, scene.Draw());
+}
+
 TEST(CSGProduct, FollowsItsMembersInTheFirstPicture) {
   CSolids solids;
   BoxLessCrossingCylinders(solids);
