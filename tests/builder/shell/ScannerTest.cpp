@@ -3,8 +3,11 @@
 #include <QDockWidget>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QTabBar>
+#include <QTabWidget>
 
 #include "builder/reactivemfc/ComboBoxCtrl.h"
+#include "builder/reactivemfc/IdleLoop.h"
 #include "builder/reactivemfc/ProgressDialog.h"
 #include "builder/shell/AvailableModelsPane.h"
 #include "builder/shell/ChildView.h"
@@ -133,6 +136,25 @@ TEST_F(ScannerTest, AScanTakesOverWhatHasBeenTypedIntoACell) {
   Scan("7");
   TypeKeys("111\r");
   RunLoop(5000, [] { return GetModels().ends_with("111R"); });
+  EXPECT_EQ(GetOffset(), 7);
+}
+
+TEST_F(ScannerTest, AClickOnATabThatHadToWaitDoesSoToo) {
+  window.findChild<QDockWidget*>("Model Properties")->raise();
+  Create("2");
+  auto& tabs = *window.findChild<QTabWidget*>();
+  tabs.setCurrentIndex(0);
+  Settle();
+  Give(ECommand::SelectAll);
+  Type(window, VerticalOffset, "7");
+  // Beside its button.
+  const QPointF place = tabs.tabBar()->mapTo(&window, tabs.tabBar()->tabRect(1).topLeft() + QPoint(9, 9));
+  const QMouseEvent click(QEvent::MouseButtonPress, place, place, Qt::LeftButton, Qt::LeftButton, {});
+  GetTabChange(*window.windowHandle(), click)();
+  Settle();
+  EXPECT_EQ(GetModels(), "") << "the second platform is in front";
+  tabs.setCurrentIndex(0);
+  Settle();
   EXPECT_EQ(GetOffset(), 7);
 }
 
