@@ -7,6 +7,7 @@
 #include <QEventLoop>
 #include <QTest>
 #include <QTimer>
+#include <QWindow>
 #include <functional>
 #include <vector>
 
@@ -72,6 +73,14 @@ inline void TypeKeys(const QString& keys, int pause = 0) {
     if (pause > 0) QTest::qWait(pause);
     if (QWindow* const window = QGuiApplication::focusWindow()) QTest::keyClick(window, key.toLatin1());
   }
+}
+
+/// The same for one press at a time of its own, in milliseconds.
+inline void PressKeyAt(quint64 time, Qt::Key key, const QString& text, bool isRepeat = false) {
+  QKeyEvent press(QEvent::KeyPress, key, {}, text, isRepeat);
+  press.setTimestamp(time);
+  QSpontaneKeyEvent::setSpontaneous(&press);
+  qApp->notify(QGuiApplication::focusWindow(), &press);
 }
 
 /// As the window system hands it over.

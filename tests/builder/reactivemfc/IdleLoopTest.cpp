@@ -393,10 +393,7 @@ TEST_F(IdleLoopTest, NeitherADoubledDigitNorAltGrCutsACode) {
                                             {Qt::Key_AltGr, "", false},
                                             {Qt::Key_BracketLeft, "[", false},
                                             {Qt::Key_Return, "\r", false}}) {
-    QKeyEvent press(QEvent::KeyPress, key, {}, text, isRepeat);
-    press.setTimestamp(++time);
-    QSpontaneKeyEvent::setSpontaneous(&press);
-    qApp->notify(search.windowHandle(), &press);
+    PressKeyAt(++time, key, text, isRepeat);
   }
   RunLoop(5000, [&] { return !codes.isEmpty(); });
   EXPECT_EQ(codes, QStringList{"11["});
@@ -408,11 +405,15 @@ TEST_F(IdleLoopTest, AFileDialogGetsAllKeys) {
   for (const char* const name : {"110.vnb", "111.vnb"}) QFile(folder.filePath(name)).open(QIODevice::WriteOnly);
   QLineEdit search;
   const CBarcodeReader reader(search, [] { return true; }, [](const QString&) {});
-  QTimer::singleShot(100, [] {
+  QTimer user;
+  user.callOnTimeout([&] {
+    if (!FindModal() || !FindModal()->isActiveWindow()) return;
+    user.stop();
     TypeKeys("110.vnb\r");
-    RunLoop(500, [] { return !FindModal(); });
+    RunLoop(2000, [] { return !FindModal(); });
     if (FindModal()) FindModal()->reject();
   });
+  user.start(10);
   EXPECT_EQ(ShowFileDialog(EFileDialog::Open, nullptr, folder.path(), {}, {}, {}),
             QStringList{folder.filePath("110.vnb")});
 }

@@ -1,5 +1,6 @@
 // A barcode scanner beside an operator who does not look at the screen.
 
+#include <QAbstractSpinBox>
 #include <QDockWidget>
 #include <QLineEdit>
 #include <QPushButton>
@@ -163,9 +164,14 @@ TEST_F(ScannerTest, ACodeLeavesNothingInACellWhenAKeyIsHeldUp) {
   RunLoop(20, [] { return false; });
   const float offset = GetOffset();
   ClickValue(window, VerticalOffset);
-  TypeKeys("1");
-  RunLoop(c_holdUp, [] { return false; });
-  TypeKeys("11\r");
+  quint64 time = 1'000'000'000;  // long after the first order
+  PressKeyAt(time, Qt::Key_1, "1");
+  const auto* const field = qobject_cast<QAbstractSpinBox*>(window.focusWidget());
+  RunLoop(5000, [&] { return field->text() == "1"; });
+  time += c_holdUp;
+  for (const auto& [key, text] : {std::pair{Qt::Key_1, "1"}, {Qt::Key_1, "1"}, {Qt::Key_Return, "\r"}}) {
+    PressKeyAt(++time, key, text);
+  }
   RunLoop(5000, [] { return GetModels().ends_with("111R"); });
   EXPECT_EQ(GetModels(), "110L 110R 111L 111R");
   EXPECT_EQ(GetOffset(), offset);
