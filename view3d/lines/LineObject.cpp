@@ -28,20 +28,27 @@ float GetPixelDistance(const KvRay& ray, const CbVector3f& point, const KvCamera
   return Cross(ray.direction, way).Length() / camera.GetPixelSize(point);
 }
 
-/// The place on a segment where the ray passes it.
+/// The place on a segment where the ray passes it. Distances are what GetPixelDistance says.
 struct SPassing {
+  float toStart, toEnd;
   float parameter = 0;
-  float pixelDistance = FLT_MAX;  // as GetPixelDistance says
+  float pixelDistance = FLT_MAX;
 };
 
 /// In the world, because objects that are scaled unevenly have other nearest places in their own space.
 SPassing FindPassing(const KvRay& ray, const KvSegment& segment, const KvCamera& camera) {
-  const float nearest = segment.SqrDistance({ray.origin, ray.direction}).parameter;
-  SPassing passing;
+  const auto measure = [&](float parameter) {
+    return GetPixelDistance(ray, segment.GetCoordinates(parameter), camera);
+  };
+  const float nearest = std::clamp(segment.SqrDistance({ray.origin, ray.direction}).parameter, 0.0f, 1.0f);
+  SPassing passing{.toStart = measure(0), .toEnd = measure(1)};
   // In perspective an end may appear nearer to the ray than the place that is nearest in space.
-  for (const float parameter : {std::clamp(nearest, 0.0f, 1.0f), 0.0f, 1.0f}) {
-    const float pixelDistance = GetPixelDistance(ray, segment.GetCoordinates(parameter), camera);
-    if (pixelDistance < passing.pixelDistance) passing = {parameter, pixelDistance};
+  for (const auto& [parameter, pixelDistance] :
+       {std::pair{nearest, measure(nearest)}, {0.0f, passing.toStart}, {1.0f, passing.toEnd}}) {
+    if (pixelDistance < passing.pixelDistance) {
+      passing.parameter = parameter;
+      passing.pixelDistance = pixelDistance;
+    }
   }
   return passing;
 }
@@ -210,13 +217,14 @@ bool KvLineObject::pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList
 
 bool KvLineObject::pickLine(const KvRay& objectRay, const KvCamera& camera, const CbMatrix4Rf& world,
                             KvPickInfoList& hits) {
-  if (!isNear(objectRay, camera, world)) return false;
+  const KvRay worldRay = objectRay.Transform(world).GetNormalized();
+  if (!isNear(worldRay, camera, world)) return false;
 
   std::optional<SHit> best;
   ForEachSegment(polyline_, [&](uint32_t index, const KvPolylineVertex& from, const KvPolylineVertex& to) {
     const KvSegment segment{from.position, to.position - from.position};
     SHit hit{index, 0, 0, -1};
-    if (segment.GetLength() == 0 || !pickTestSegment(objectRay, segment, camera, world, hit)) return;
+    if (segment.GetLength() == 0 || !pickTestSegment(objectRay, worldRay, segment, camera, world, hit)) return;
     // Of two hits at about the same depth the one that is nearer on the screen counts, and of equals the one in front.
     if (!best || best->distance - pickDeltaZ_ > hit.distance ||
         (best->distance > hit.distance - pickDeltaZ_ &&
@@ -225,7 +233,7 @@ bool KvLineObject::pickLine(const KvRay& objectRay, const KvCamera& camera, cons
     }
   });
   SHit end;
-  if (pickTestEnd(objectRay, camera, world, end)) {
+  if (pickTestEnd(objectRay, worldRay, camera, world, end)) {
     const bool isKnown = best && best->segment == end.segment && best->parameter == end.parameter;
     if (!best || isKnown || end.distance < best->distance) best = end;  // a known one was only hit within the tolerance
   }
@@ -242,11 +250,10 @@ bool KvLineObject::pickLine(const KvRay& objectRay, const KvCamera& camera, cons
   return true;
 }
 
-bool KvLineObject::isNear(const KvRay& ray, const KvCamera& camera, const CbMatrix4Rf& world) {
+bool KvLineObject::isNear(const KvRay& worldRay, const KvCamera& camera, const CbMatrix4Rf& world) {
   const KvBoundingSphere& own = GetBoundingSphere();
   if (!own.IsValid()) return true;
   const KvBoundingSphere sphere = own.Transform(world);
-  const KvRay worldRay = ray.Transform(world).GetNormalized();
   // Pixels are largest at the far side.
   const CbVector3f farSide = sphere.GetCenter() + worldRay.direction * sphere.GetRadius();
   const float pixelSize = camera.GetPixelSize(farSide);
@@ -257,21 +264,18 @@ bool KvLineObject::isNear(const KvRay& ray, const KvCamera& camera, const CbMatr
   return (line.GetProjection(sphere.GetCenter()) - sphere.GetCenter()).Length() <= sphere.GetRadius() + tolerance;
 }
 
-bool KvLineObject::pickTestLine(const KvRay& ray, const KvSegment& segment, const KvCamera& camera,
-                                const CbMatrix4Rf& world, SHit& hit) const {
-  const KvRay worldRay = ray.Transform(world).GetNormalized();
-  const KvSegment worldSegment = Transform(segment, world);
+/// Ray and segment count in the world.
+bool KvLineObject::pickTestLine(const KvRay& worldRay, const KvSegment& worldSegment, const KvCamera& camera,
+                                SHit& hit) const {
   const SPassing passing = FindPassing(worldRay, worldSegment, camera);
   if (!(passing.pixelDistance < static_cast<float>(pickDeltaLine_))) return false;
   hit.parameter = passing.parameter;
   hit.pixelDistance = passing.pixelDistance;
 
   // Near an end, as seen on the screen, it is that end.
-  const float toStart = GetPixelDistance(worldRay, worldSegment.origin, camera);
-  const float toEnd = GetPixelDistance(worldRay, worldSegment.GetCoordinates(1), camera);
-  const float endPixels = std::min(toStart, toEnd);
+  const float endPixels = std::min(passing.toStart, passing.toEnd);
   if (static_cast<float>(pickDeltaVertex_) > endPixels) {
-    hit.parameter = toEnd < toStart ? 1.0f : 0.0f;
+    hit.parameter = passing.toEnd < passing.toStart ? 1.0f : 0.0f;
     hit.pixelDistance = endPixels;
   }
   hit.distance = (worldSegment.GetCoordinates(hit.parameter) - worldRay.origin).Length();
@@ -291,24 +295,24 @@ bool KvLineObject::pickTestTube(const KvRay& ray, const KvSegment& segment, cons
 }
 
 /// A tube that is thinner on the screen than the tolerance is hit like a wide line, at the depth of its surface.
-bool KvLineObject::pickTestSegment(const KvRay& ray, const KvSegment& segment, const KvCamera& camera,
-                                   const CbMatrix4Rf& world, SHit& hit) const {
+bool KvLineObject::pickTestSegment(const KvRay& ray, const KvRay& worldRay, const KvSegment& segment,
+                                   const KvCamera& camera, const CbMatrix4Rf& world, SHit& hit) const {
   const bool isTube = rendererKind_ == eR_Tube;
   if (isTube && pickTestTube(ray, segment, world, hit)) return true;
-  if (!pickTestLine(ray, segment, camera, world, hit)) return false;
+  if (!pickTestLine(worldRay, Transform(segment, world), camera, hit)) return false;
   if (isTube) hit.distance = std::max(hit.distance - getRadius(), 0.0f);
   return true;
 }
 
 /// An open tube ends in a ball, an open wide line in a disc whose radius counts in pixels.
-bool KvLineObject::pickTestEnd(const KvRay& ray, const KvCamera& camera, const CbMatrix4Rf& world, SHit& hit) const {
+bool KvLineObject::pickTestEnd(const KvRay& ray, const KvRay& worldRay, const KvCamera& camera,
+                               const CbMatrix4Rf& world, SHit& hit) const {
   if (polyline_.IsClosed() || polyline_.GetVertexCount() < 2) return false;
   const CbVector3f& end = polyline_.GetVertices().back().position;
   SEntry entry;
   if (rendererKind_ == eR_Tube) {
     entry = FindEntry(Intersect(KvSphere(end, getRadius()), KvLine{ray.origin, ray.direction}), ray, world);
   } else {
-    const KvRay worldRay = ray.Transform(world).GetNormalized();
     const CbVector3f worldEnd = world.TransformPoint(end);
     if (GetPixelDistance(worldRay, worldEnd, camera) <= getRadius())
       entry = {end, (worldEnd - worldRay.origin).Length()};

@@ -118,13 +118,13 @@ class KvLineObject : public KvSceneObject {
 
   void initMaterial();
   void makeRenderer();
-  bool isNear(const KvRay& ray, const KvCamera& camera, const CbMatrix4Rf& world);
-  bool pickTestLine(const KvRay& ray, const KvSegment& segment, const KvCamera& camera, const CbMatrix4Rf& world,
-                    SHit& hit) const;
+  bool isNear(const KvRay& worldRay, const KvCamera& camera, const CbMatrix4Rf& world);
+  bool pickTestLine(const KvRay& worldRay, const KvSegment& worldSegment, const KvCamera& camera, SHit& hit) const;
   bool pickTestTube(const KvRay& ray, const KvSegment& segment, const CbMatrix4Rf& world, SHit& hit) const;
-  bool pickTestSegment(const KvRay& ray, const KvSegment& segment, const KvCamera& camera, const CbMatrix4Rf& world,
-                       SHit& hit) const;
-  bool pickTestEnd(const KvRay& ray, const KvCamera& camera, const CbMatrix4Rf& world, SHit& hit) const;
+  bool pickTestSegment(const KvRay& ray, const KvRay& worldRay, const KvSegment& segment, const KvCamera& camera,
+                       const CbMatrix4Rf& world, SHit& hit) const;
+  bool pickTestEnd(const KvRay& ray, const KvRay& worldRay, const KvCamera& camera, const CbMatrix4Rf& world,
+                   SHit& hit) const;
   float getRadius() const { return lineWidth_ * lineWidthMultiplier_; }
   /// The ends of the segment that a result names; null when it is no hit of this object.
   const KvPickInfoPolyline* checkPickInfo(const KvPickInfo& info, const KvPolylineVertex*& from,
