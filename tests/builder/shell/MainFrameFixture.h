@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDockWidget>
 #include <stdexcept>
 
 #include "builder/reactivemfc/ListCtrl.h"
@@ -32,6 +33,13 @@ class MainFrameTest : private SWidgets, public CDocumentsFixture {
       if (window.GetCommands()[command].isEnabled()) enabled.push_back(command);
     }
     return enabled;
+  }
+  /// Brings a pane to the front that stands behind others.
+  QDockWidget& Raise(const QString& caption) {
+    QDockWidget& pane = *window.findChild<QDockWidget*>(caption);
+    pane.raise();
+    QApplication::processEvents();
+    return pane;
   }
   ReactiveMFC::CListCtrl& GetList(const QString& name) {
     for (auto* const list : FindAll<ReactiveMFC::CListCtrl>(window)) {

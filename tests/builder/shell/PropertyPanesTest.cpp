@@ -41,12 +41,6 @@ class PropertyPanesTest : public MainFrameTest {
     ShowActive(window);
   }
   static const CPlatform& Platform() { return *State()->GetActivePlatform(); }
-  QDockWidget& Raise(const QString& caption) {
-    QDockWidget& pane = *window.findChild<QDockWidget*>(caption);
-    pane.raise();
-    QApplication::processEvents();
-    return pane;
-  }
   std::string GetPresets() {
     Settle();
     QStringList presets;

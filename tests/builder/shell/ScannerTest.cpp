@@ -1,7 +1,6 @@
 // A barcode scanner beside an operator who does not look at the screen.
 
 #include <QAbstractSpinBox>
-#include <QDockWidget>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTabBar>
@@ -84,8 +83,7 @@ TEST_F(ScannerTest, EveryOrderArrivesOnceThoughQuestionsStayOpen) {
 }
 
 TEST_F(ScannerTest, ACodeIsSearchedForWhateverHasTheFocus) {
-  window.findChild<QDockWidget*>("Model Properties")->raise();
-  RunLoop(20, [] { return false; });
+  Raise("Model Properties");
   const float offset = GetOffset();
   const std::function<void()> clicks[] = {
       [&] { ClickValue(window, VerticalOffset); },
@@ -131,8 +129,7 @@ TEST_F(ScannerTest, ATextFieldKeepsOnlyTheCodeAfterTheClickIntoIt) {
 }
 
 TEST_F(ScannerTest, AScanTakesOverWhatHasBeenTypedIntoACell) {
-  window.findChild<QDockWidget*>("Model Properties")->raise();
-  RunLoop(20, [] { return false; });
+  Raise("Model Properties");
   ClickValue(window, VerticalOffset);
   Scan("7");
   TypeKeys("111\r");
@@ -141,7 +138,7 @@ TEST_F(ScannerTest, AScanTakesOverWhatHasBeenTypedIntoACell) {
 }
 
 TEST_F(ScannerTest, AClickOnATabThatHadToWaitDoesSoToo) {
-  window.findChild<QDockWidget*>("Model Properties")->raise();
+  Raise("Model Properties");
   Create("2");
   auto& tabs = *window.findChild<QTabWidget*>();
   tabs.setCurrentIndex(0);
@@ -160,8 +157,7 @@ TEST_F(ScannerTest, AClickOnATabThatHadToWaitDoesSoToo) {
 }
 
 TEST_F(ScannerTest, ACodeLeavesNothingInACellWhenAKeyIsHeldUp) {
-  window.findChild<QDockWidget*>("Model Properties")->raise();
-  RunLoop(20, [] { return false; });
+  Raise("Model Properties");
   const float offset = GetOffset();
   ClickValue(window, VerticalOffset);
   quint64 time = 1'000'000'000;  // long after the first order
@@ -178,8 +174,7 @@ TEST_F(ScannerTest, ACodeLeavesNothingInACellWhenAKeyIsHeldUp) {
 }
 
 TEST_F(ScannerTest, AHandTypesNumbersAsBefore) {
-  window.findChild<QDockWidget*>("Model Properties")->raise();
-  RunLoop(20, [] { return false; });
+  Raise("Model Properties");
   for (const auto& [keys, pause, offset] : {std::tuple{"12\r", c_handPause, 12}, {"5\r", 0, 5}}) {
     Give(ECommand::SelectAll);
     ClickValue(window, VerticalOffset);
