@@ -1,5 +1,5 @@
 // The whole job without a window, through the same actions that an operator's clicks cause: makes a platform for a
-// catalogue printer, brings the models onto it, saves it and exports it. It reads and changes none of the operator's
+// catalogue printer, brings the models onto it, exports it and saves it. It reads and changes none of the operator's
 // settings.
 //
 //     prepare_platform --out DIR [--printer "Asiga/MAX"] [--name NAME] [--set KEY=VALUE]... MODEL...
@@ -253,11 +253,11 @@ nlohmann::ordered_json Run(const SJob& job, CCaller& caller) {
     }
   }
 
-  if (!document->SaveAs(document->GetContext().GetFilePath(EFile::Document))) caller.hasFailed = true;
-  const Clock::time_point saved = Clock::now();
   if (!document->Export(*document->MakeExportOptions())) caller.hasFailed = true;
   const Clock::time_point exported = Clock::now();
-  if (!document->Save()) caller.hasFailed = true;  // it now knows what is printed
+  // After the export, so that the document knows what is printed.
+  if (!document->SaveAs(document->GetContext().GetFilePath(EFile::Document))) caller.hasFailed = true;
+  const Clock::time_point saved = Clock::now();
 
   return {{"name", platform.Name->toStdString()},
           {"models", platform.Models.size()},
@@ -266,8 +266,8 @@ nlohmann::ordered_json Run(const SJob& job, CCaller& caller) {
           {"seconds",
            {{"load", GetSeconds(loaded - start)},
             {"place", GetSeconds(placed - loaded)},
-            {"save", GetSeconds(saved - placed)},
-            {"export", GetSeconds(exported - saved)}}}};
+            {"export", GetSeconds(exported - placed)},
+            {"save", GetSeconds(saved - exported)}}}};
 }
 
 SJob ParseArguments(const QCoreApplication& application) {
