@@ -86,6 +86,11 @@ float CbMatrix4Rf::GetDeterminant() const {
   return float(::GetDeterminant(GetMinors(m[0], m[1]), GetMinors(m[2], m[3])));
 }
 
+bool CbMatrix4Rf::IsFlat() const {
+  constexpr float c_rounding = 1e-6f;  // of the product of the rows' lengths
+  return std::abs(GetNormalizedRotation().GetDeterminant()) <= c_rounding;
+}
+
 CbMatrix4Rf CbMatrix4Rf::GetNormalMatrix() const {
   // The cofactors are the inverse transpose but for the determinant, of which the sign counts.
   const CbVector3f x = GetRow(0), y = GetRow(1), z = GetRow(2);

@@ -48,6 +48,9 @@ class CbMatrix4Rf {
   CbMatrix4Rf GetNormalizedRotation() const;
   CbMatrix4Rf GetTransposed() const;
   float GetDeterminant() const;  // negative when the matrix mirrors
+  /// Whether it squashes space flat or to nothing. The determinant alone does not tell: rounding leaves about 1e-8
+  /// instead of 0 when a flat matrix is turned, and one that makes everything tiny has less.
+  bool IsFlat() const;
   /// Keeps normals across a surface whose points go through this matrix, but not their length. There is one for
   /// matrices that flatten, too.
   CbMatrix4Rf GetNormalMatrix() const;

@@ -211,7 +211,7 @@ bool KvLineObject::pick(const KvRay& ray, const KvCamera& camera, KvPickInfoList
   const KvRay objectRay = BeginPick(ray);
   EndPick();
   const CbMatrix4Rf world = GetWorldXform();
-  if (world.GetDeterminant() == 0) return false;  // squashed flat: there is no ray in its own space
+  if (world.IsFlat()) return false;  // there is no ray in its own space
   return pickLine(objectRay, camera, world, hits);
 }
 
@@ -349,7 +349,7 @@ bool KvLineObject::GetPickCoordinateAndNormal(CbVector3f& point, CbVector3f& nor
 bool KvLineObject::PickNearestLinePosition(const KvPolyline3D& polyline, const KvRay& ray, const KvCamera& camera,
                                            CbVector3f& point, float& parameter) const {
   const CbMatrix4Rf world = GetWorldXform();
-  if (world.GetDeterminant() == 0) return false;
+  if (world.IsFlat()) return false;
   const KvRay unitRay = ray.GetNormalized();
   float nearest = FLT_MAX;
   double start = 0;

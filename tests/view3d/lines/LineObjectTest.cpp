@@ -197,6 +197,31 @@ TEST_P(WideLines, AreHitWhereverTheyAreDrawn) {
   }
 }
 
+TEST_P(WideLines, AreNotHitInAFlatGroupButInATinyOne) {
+  const std::shared_ptr<KvPolyline3D> polyline = MakeLine({{-2, 0, -4}, {2, 0, -4}, {2, 0, 6}});
+  const KvPolylineObject& line = Add<KvPolylineObject>(polyline);
+  Frame(9, {1, 3, 1});
+  const RayCheck::SRay ray = GetView().GetRay(GetView().Project(ofFather_.GetTranslation()));
+  const auto hasNearestPlace = [&] {
+    CbVector3f point;
+    float parameter = 0;
+    return line.PickNearestLinePosition(*polyline, {ray.origin, ray.direction}, GetCamera(), point, parameter);
+  };
+
+  father_.SetTransformation(KvTransformation(CbMatrix4Rf::CreateScaling({1, 1, 0}) * ofFather_));
+  const QImage picture = scene_.Draw();
+  int hitCount = 0;
+  for (int i = 0; i < picture.width() * picture.height(); ++i) {
+    hitCount += !Pick(GetView().GetRay({i % picture.width() + 0.5, i / picture.width() + 0.5})).IsEmpty();
+  }
+  EXPECT_EQ(hitCount, 0);
+  EXPECT_FALSE(hasNearestPlace());
+
+  father_.SetTransformation(KvTransformation(CbMatrix4Rf::CreateScaling({1e-4f, 1e-4f, 1e-4f}) * ofFather_));
+  EXPECT_FALSE(Pick(ray).IsEmpty());
+  EXPECT_TRUE(hasNearestPlace());
+}
+
 TEST_F(LineObjectTest, StaysOnTheScreen) {
   auto& line = scene.GetSceneGraph().AppendItem(
       std::make_unique<KvScreenPolylineObject>(MakeLine({{-40, 30, 0.5f}, {40, 30, 0.5f}})));
