@@ -42,8 +42,8 @@ int32_t KvBillboardBaseObject::DrawGeometry(CDevice& device, uint32_t /*attribut
   const CbMatrix4Rf& axes = camera->GetCamera().GetBillboardMatrix();
   // The quad is drawn under the object's transformation. That may scale it, but must not turn it away.
   const CbMatrix4Rf toWorld = device.GetTransform(ETransform::World);
+  if (toWorld.IsFlat()) return 0;
   const float determinant = toWorld.GetDeterminant();
-  if (determinant == 0) return 0;  // squashed flat
   const float scale = std::cbrt(std::abs(determinant));
   const CbMatrix4Rf toObject = toWorld.GetInverse();
   const SQuad quad = getQuad({camera->GetRotationPivot(), axes.GetRow(0), axes.GetRow(1), axes.GetRow(2), toWorld});

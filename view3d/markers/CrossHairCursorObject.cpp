@@ -55,7 +55,7 @@ int32_t KvCrossHairCursorObject::Init(Graphics::CDevice& device) {
 
 void KvCrossHairCursorObject::placeInSpace(Graphics::CDevice& device) {
   const CbMatrix4Rf world = GetWorldXform();
-  if (!sceneBounds_.IsValid() || world.GetDeterminant() == 0) return;
+  if (!sceneBounds_.IsValid() || world.IsFlat()) return;
   const KvBoundingBox3D bounds = sceneBounds_.Transform(world.GetInverse());
   for (int axis = 0; axis < 3; ++axis) {
     CbVector3f from = position_, to = position_;

@@ -209,10 +209,11 @@ bool KvGlyphObject::pickGlyphs(const KvRay& ray, KvPickInfoList& list, bool real
   for (KvGlyph& glyph : glyphs_) {
     if (!(glyph.IsVisible() || picksInvisible_) || !(glyph.IsPickable() || picksUnpickable_)) continue;
     const CbMatrix4Rf placement = glyph.GetTransformationMatrix();
+    if (placement.IsFlat()) continue;
     KvRay glyphRay;
     try {
       glyphRay = ray.Transform(placement.GetInverse()).GetNormalized();
-    } catch (const KvExceptionNotInvertible&) {
+    } catch (const KvExceptionNotInvertible&) {  // not finite
       continue;
     }
     if (Intersect(shapeSphere_, KvLine{glyphRay.origin, glyphRay.direction}).count == 0) continue;

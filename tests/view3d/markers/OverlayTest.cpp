@@ -7,6 +7,7 @@
 #include "tests/view3d/markers/Markers.h"
 #include "view3d/markers/ArrowFlatObject.h"
 #include "view3d/markers/BackgroundGridObject.h"
+#include "view3d/markers/BillboardObject.h"
 #include "view3d/markers/CrossHairCursorObject.h"
 #include "view3d/markers/LabelObject.h"
 #include "view3d/markers/MeasuringTapeObject.h"
@@ -48,6 +49,20 @@ TEST(CrossHair, SpansTheSceneInSpace) {
   const auto& line = dynamic_cast<KvPolylineObject&>(*hair.GetObject("y-hair"));
   EXPECT_EQ(line.GetData()->ComputeBoundingBox(), KvBoundingBox3D({1, -10, 2}, {1, 10, 2}));
   EXPECT_EQ(line.GetRenderer(), KvLineObject::eR_Tube);
+}
+
+TEST(Markers, ShowNothingInAFlatGroup) {
+  CMarkerScene scene;
+  scene.father.SetTransformation(KvTransformation(CbMatrix4Rf::CreateScaling({1, 1, 0}) * scene.fatherWorld));
+  auto& hair = scene.AddMarker<KvCrossHairCursorObject>();
+  hair.SetSceneType(KvCrossHairCursorObject::ESceneType::Space);
+  auto& billboard = scene.AddMarker<KvBillboardTexturedObject>();
+  billboard.SetUsePositionAsOrigin(true);
+  for (KvSceneObject* const marker : {static_cast<KvSceneObject*>(&hair), static_cast<KvSceneObject*>(&billboard)}) {
+    Place(*marker, {1, 2, 0}, 0.5f, {1, 1, 0});
+    EXPECT_TRUE(FindInk(scene.Draw()).isNull()) << marker->GetName().toStdString();
+    marker->SetVisible(false);
+  }
 }
 
 TEST(MeasuringTape, JoinsItsPointsAndWritesBehindTheEnd) {

@@ -115,6 +115,19 @@ TEST_P(Glyphs, CountInPicksByTheirFlags) {
   EXPECT_EQ(dynamic_cast<const KvPickInfoGlyph&>(hits[0]).GetGlyph(), nullptr);
 }
 
+TEST_P(Glyphs, AreNotHitWhenTheyAreFlat) {
+  KvGlyphObject& object = Add<KvGlyphObject>(EPrimitiveType::Sphere);
+  for (int i = 1; i <= 20; ++i) {
+    const CbMatrix4Rf turn = CbMatrix4Rf::CreateRotation({1, 2, 0}, 0.1f * float(i));
+    object.AddGlyphInstance(turn * CbMatrix4Rf::CreateScaling({1, 1, 0}) * turn);
+  }
+  Frame(1);
+  scene_.Draw();
+  int hitCount = 0;
+  for (int i = 0; i < 160 * 120; i += 7) hitCount += !Pick(GetView().GetRay(QPointF(i % 160, i / 160))).IsEmpty();
+  EXPECT_EQ(hitCount, 0);
+}
+
 TEST_P(Glyphs, KeepTheirSizeOnTheScreen) {
   KvGlyphObject& object = Add<KvGlyphObject>(EPrimitiveType::Sphere);
   SetColor(object, 0, KvColorRGBA::c_RED);
