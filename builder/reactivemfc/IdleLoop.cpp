@@ -3,12 +3,14 @@
 #include <QAbstractEventDispatcher>
 #include <QApplication>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QPointer>
 #include <QScopedValueRollback>
 #include <QTabBar>
 #include <QTabWidget>
 #include <QTimer>
 #include <QWindow>
+#include <algorithm>
 #include <limits>
 #include <list>
 #include <memory>
@@ -22,8 +24,9 @@ namespace ReactiveMFC {
 namespace {
 
 struct SInput {
-  std::function<void()> deliver;
-  bool isKey = false;
+  std::function<void()> deliver = {};  // empty for a click that is refused
+  bool isKey = false, isClick = false;
+  QPointer<QWidget> field = {};  // that the click enters
 };
 
 struct SIdleLoop {
@@ -33,6 +36,7 @@ struct SIdleLoop {
   int pauses = 0;
   QTimer* timer = nullptr;
   std::list<SInput> postponedInput;
+  const SInput* click = nullptr;  // that has come, and waits for the work before it
   bool isDelivering = false;
 };
 
@@ -69,6 +73,7 @@ void DeliverPostponedInput(size_t count = std::numeric_limits<size_t>::max()) {
   for (; count > 0 && !input.empty() && !QApplication::activeModalWidget(); --count) {
     const std::function<void()> deliver = std::move(input.front().deliver);
     input.pop_front();
+    if (!deliver) continue;
     const QScopedValueRollback delivering(Loop().isDelivering, true);
     deliver();
     QAbstractEventDispatcher::instance()->wakeUp();  // for what the key brings about
@@ -97,38 +102,101 @@ bool EditsText(const QWindow& window, const QKeyEvent& key) {
   return question.isAccepted();
 }
 
+/// Whether the key does the same wherever the cursor is and whatever is selected.
+bool IsForWholeWindow(const QKeyEvent& key) {
+  return key.matches(QKeySequence::New) || key.matches(QKeySequence::Open) || key.matches(QKeySequence::Save);
+}
+
+/// The last one whose turn has yet to come. Null when there is none.
+const SInput* FindLastClick() {
+  const std::list<SInput>& input = Loop().postponedInput;
+  const auto click = std::find_if(input.rbegin(), input.rend(), std::mem_fn(&SInput::isClick));
+  return click != input.rend() ? &*click : Loop().click;
+}
+
+/// What a click does when its turn comes after the button has gone up. It cannot have become another tab or text field,
+/// as a row can have become another row.
+SInput MakeLateClick(const QWindow& window, const QMouseEvent& click) {
+  const QPoint point = click.position().toPoint();
+  const QWidget* const clicked = QWidget::find(window.winId());
+  QWidget* const control = clicked ? clicked->childAt(point) : nullptr;
+
+  const QPointer pages = qobject_cast<QTabWidget*>(control ? control->parentWidget() : nullptr);
+  if (pages && click.button() == Qt::LeftButton) {
+    const QTabBar& tabs = *pages->tabBar();
+    const QPointer page = pages->widget(tabs.tabAt(tabs.mapFrom(clicked, point)));
+    const auto changeTab = [pages, page] {
+      if (pages) ReportEdits(*pages->window());  // as the click itself would have done
+      if (pages && page) pages->setCurrentWidget(page);
+    };
+    return {.deliver = changeTab, .isClick = true};
+  }
+
+  const QPointer field = qobject_cast<QLineEdit*>(control);
+  if (!field || !field->isEnabled()) return {.isClick = true};
+  const auto repeat = [field, type = click.type(), button = click.button(), place = field->mapFrom(clicked, point)] {
+    if (field) field->setFocus(Qt::MouseFocusReason);
+    for (const auto part : {type, QEvent::MouseButtonRelease}) {
+      if (!field) return;
+      QMouseEvent event(part, place, field->mapToGlobal(place), button, button, {});
+      QApplication::sendEvent(field, &event);
+    }
+  };
+  return {.deliver = repeat, .isClick = true, .field = field.data()};
+}
+
 struct CInputFilter : QObject {
   using QObject::QObject;
 
   bool eventFilter(QObject* receiver, QEvent* event) override {
-    const QEvent::Type type = event->type();
-    if (event->spontaneous() && receiver->isWindowType() && hasToLineUp(type)) {
-      PostponeKey(static_cast<QWindow&>(*receiver), static_cast<QKeyEvent&>(*event));
-      return true;
+    if (!receiver->isWindowType()) return false;  // windows hand it on to their controls
+    auto& window = static_cast<QWindow&>(*receiver);
+    switch (event->type()) {
+      case QEvent::ShortcutOverride:
+      case QEvent::KeyPress:
+      case QEvent::KeyRelease:
+        return onKey(window, static_cast<QKeyEvent&>(*event));
+      case QEvent::MouseButtonPress:
+      case QEvent::MouseButtonDblClick:
+        return onClick(window, static_cast<const QMouseEvent&>(*event));
+      default:
+        return false;
     }
-    const bool isInput = type == QEvent::ShortcutOverride || type == QEvent::KeyPress ||
-                         type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
-    if (!isInput || !receiver->isWindowType()) return false;  // windows hand it on to their controls
-    const QPointer<QObject> window(receiver);
-    // What was typed before the click, and not what is typed after it while that brings about long work. What waits at
-    // a double click came after its second press.
-    if (type == QEvent::MouseButtonPress) DeliverPostponedInput(Loop().postponedInput.size());
-    RunWork(Loop().catchUp);
-    isKeyAnnounced_ = type == QEvent::ShortcutOverride;
-    if (!window) return true;
-    // A dialog of that may have taken the release of the mouse button.
-    if (!event->isPointerEvent() || QApplication::mouseButtons() != Qt::NoButton) return false;
-    const auto& click = static_cast<QMouseEvent&>(*event);
-    if (const auto changeTab = GetTabChange(static_cast<QWindow&>(*receiver), click)) changeTab();
-    return true;
   }
 
  private:
+  bool onKey(QWindow& window, QKeyEvent& key) {
+    if (hasToLineUp(key)) return PostponeKey(window, key), true;
+    if (key.type() == QEvent::KeyRelease) return false;
+    const QPointer receiver(&window);
+    RunWork(Loop().catchUp);
+    isKeyAnnounced_ = key.type() == QEvent::ShortcutOverride;
+    return !receiver;
+  }
+
+  bool onClick(QWindow& window, const QMouseEvent& event) {
+    const QPointer receiver(&window);
+    const SInput click = MakeLateClick(window, event);
+    const QScopedValueRollback waiting(Loop().click, &click);
+    // Keys belong where this click goes now, unless it only answers a question or cancels work.
+    if (!IsIdlePaused() && !QApplication::activeModalWidget()) {
+      for (SInput& earlier : Loop().postponedInput) earlier.isClick = false;
+    }
+    // What was typed before the click, and not what is typed after it while that brings about long work. What waits at
+    // a double click came after its second press.
+    if (event.type() == QEvent::MouseButtonPress) DeliverPostponedInput(Loop().postponedInput.size());
+    RunWork(Loop().catchUp);
+    if (!receiver) return true;
+    if (QApplication::mouseButtons() != Qt::NoButton) return false;  // a dialog of that may have taken the release
+    if (click.deliver) click.deliver();
+    return true;
+  }
+
   /// A key comes twice, first as a possible shortcut. Those that were postponed in between were typed after it.
-  bool hasToLineUp(QEvent::Type type) {
-    if (type != QEvent::ShortcutOverride && type != QEvent::KeyPress && type != QEvent::KeyRelease) return false;
-    if (std::exchange(isKeyAnnounced_, false) && type == QEvent::KeyPress) return false;
-    return !Loop().postponedInput.empty() && !QApplication::activeModalWidget();
+  bool hasToLineUp(const QKeyEvent& key) {
+    if (!key.spontaneous()) return false;
+    const bool isAnnounced = std::exchange(isKeyAnnounced_, false) && key.type() == QEvent::KeyPress;
+    return !isAnnounced && !Loop().postponedInput.empty() && !QApplication::activeModalWidget();
   }
 
   bool isKeyAnnounced_ = false;
@@ -169,6 +237,7 @@ void PostponeInput(std::function<void()> deliver) {
 void PostponeKey(QWindow& window, QKeyEvent& key) {
   key.accept();  // so it is no shortcut now, and comes as a key press next
   if (key.type() == QEvent::ShortcutOverride) return;
+  if (const SInput* const click = FindLastClick(); click && !click->deliver && !IsForWholeWindow(key)) return;
   PostponeInput([receiver = QPointer(&window), copy = std::shared_ptr<QKeyEvent>(key.clone())] {
     const bool isWanted = receiver && (copy->key() != Qt::Key_Delete || EditsText(*receiver, *copy));
     if (isWanted) QApplication::sendEvent(receiver, copy.get());
@@ -176,18 +245,14 @@ void PostponeKey(QWindow& window, QKeyEvent& key) {
   Loop().postponedInput.back().isKey = true;
 }
 
-std::function<void()> GetTabChange(const QWindow& window, const QMouseEvent& click) {
-  const QPoint point = click.position().toPoint();
-  const QWidget* const clicked = QWidget::find(window.winId());
-  const QWidget* const control = clicked ? clicked->childAt(point) : nullptr;
-  const QPointer pages = qobject_cast<QTabWidget*>(control ? control->parentWidget() : nullptr);
-  if (!pages || click.button() != Qt::LeftButton) return {};
-  const QTabBar& tabs = *pages->tabBar();
-  const QPointer page = pages->widget(tabs.tabAt(tabs.mapFrom(clicked, point)));
-  return [pages, page] {
-    if (pages) ReportEdits(*pages->window());  // as the click itself would have done
-    if (pages && page) pages->setCurrentWidget(page);
-  };
+void PostponeClick(const QWindow& window, const QMouseEvent& click) {
+  EnsureIdleLoop();
+  Loop().postponedInput.push_back(MakeLateClick(window, click));
+}
+
+std::optional<QWidget*> GetClickedField() {
+  const SInput* const click = FindLastClick();
+  return click ? std::optional(click->field.data()) : std::nullopt;
 }
 
 CIdlePause::CIdlePause() { ++Loop().pauses; }

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 class QKeyEvent;
 class QMouseEvent;
+class QWidget;
 class QWindow;
 
 namespace ReactiveMFC {
@@ -43,9 +45,11 @@ bool IsIdlePaused();
 /// Delete that would not edit a text: it would remove what has been selected while it waited.
 void PostponeInput(std::function<void()> deliver);
 void PostponeKey(QWindow& window, QKeyEvent& key);
-/// What is left to do when a click on a tab was refused: it cannot have become another tab, as a row can have become
-/// another row. Empty for any other click.
-std::function<void()> GetTabChange(const QWindow& window, const QMouseEvent& click);
+/// A click on a tab or into a text field is delivered, too. Any other is refused, with the keys behind it: they would
+/// act on another row than the clicked one. Only New, Open and Save go on.
+void PostponeClick(const QWindow& window, const QMouseEvent& click);
+/// Where the last click that waits puts the cursor: null when that is no text field. Nothing when no click waits.
+std::optional<QWidget*> GetClickedField();
 
 /// Dialogs call it, so that they live without the program's idle work too.
 void EnsureIdleLoop();

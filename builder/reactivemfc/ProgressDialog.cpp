@@ -3,7 +3,6 @@
 #include <QApplication>
 #include <QDeadlineTimer>
 #include <QKeyEvent>
-#include <QLineEdit>
 #include <QPointer>
 #include <QProgressBar>
 #include <QThread>
@@ -120,23 +119,23 @@ class CSharedProgress : public CProgress {
   double fraction_ = -1;
 };
 
-/// While work runs: what keys are meant for. The focus stays where it is until the end.
-std::optional<QPointer<QWidget>>& KeyReceiver() {
-  static std::optional<QPointer<QWidget>> receiver;
-  return receiver;
+/// While work runs: what had the focus when it began, and will have it at the end.
+std::optional<QPointer<QWidget>>& FocusBehindWork() {
+  static std::optional<QPointer<QWidget>> focus;
+  return focus;
 }
 
 /// Keeps the operator from all windows but the progress dialog, as long as it lives. A modal dialog would drop what he
 /// types, which may be the middle of a barcode; here the keys wait. Without a progress dialog only barcodes do.
 class CInputBarrier : public QObject {
  public:
-  explicit CInputBarrier(const QDialog* progress) : progress_(progress), takesKeys_(progress) {
-    KeyReceiver() = QApplication::focusWidget();
+  explicit CInputBarrier(const QDialog* progress) : progress_(progress) {
+    FocusBehindWork() = QApplication::focusWidget();
     qApp->installEventFilter(this);
     CBarcodeReader::GoFirst();
   }
   ~CInputBarrier() override {
-    KeyReceiver().reset();
+    FocusBehindWork().reset();
     // Qt counts its filters while an event passes them. With a gap here, the one that had to wait for this work would
     // get the same key twice, and take it for a later one.
     qApp->removeEventFilter(this);
@@ -156,8 +155,9 @@ class CInputBarrier : public QObject {
         onKey(window, static_cast<QKeyEvent&>(*event));
         return true;
       case QEvent::MouseButtonPress:
+      case QEvent::MouseButtonDblClick:
         if (isProgress) return false;
-        onClick(window, static_cast<QMouseEvent&>(*event));
+        PostponeClick(window, static_cast<QMouseEvent&>(*event));
         return true;
       case QEvent::Close:  // the window may own the progress dialog
         if (isProgress) return false;
@@ -175,28 +175,13 @@ class CInputBarrier : public QObject {
  private:
   void onKey(QWindow& window, QKeyEvent& key) {
     key.accept();
-    if (!takesKeys_) return;
+    if (!progress_ && !GetClickedField()) return;
     // Some desktops give the progress dialog the focus, though it declines.
     const bool isAstray = progress_ && &window == progress_->windowHandle() && focusWindow_;
     PostponeKey(isAstray ? *focusWindow_ : window, key);
   }
 
-  /// A click is refused, but for a tab. The keys after it are not meant for the control that has the focus. A text
-  /// field will get them. Elsewhere they would act on another row than the clicked one.
-  void onClick(const QWindow& window, const QMouseEvent& click) {
-    if (auto changeTab = GetTabChange(window, click)) return PostponeInput(std::move(changeTab));
-    const QWidget* const clicked = QWidget::find(window.winId());
-    const QPointer field = qobject_cast<QLineEdit*>(clicked ? clicked->childAt(click.position().toPoint()) : nullptr);
-    takesKeys_ = field && field->isEnabled();
-    KeyReceiver() = takesKeys_ ? field.data() : nullptr;
-    if (!takesKeys_) return;
-    PostponeInput([field] {
-      if (field) field->setFocus(Qt::MouseFocusReason);
-    });
-  }
-
   const QDialog* const progress_;
-  bool takesKeys_;
   const QPointer<QWindow> focusWindow_ = QGuiApplication::focusWindow();
 };
 
@@ -227,8 +212,9 @@ QWidget* GetKeyReceiver() {
   // A list of completions hands the keys on.
   if (QWidget* const popup = QApplication::activePopupWidget())
     return popup->focusProxy() ? popup->focusProxy() : popup;
-  const bool isBehindWork = KeyReceiver() && !QApplication::activeModalWidget();
-  return isBehindWork ? KeyReceiver()->data() : QApplication::focusWidget();
+  if (QApplication::activeModalWidget()) return QApplication::focusWidget();
+  if (const std::optional<QWidget*> clicked = GetClickedField()) return *clicked;
+  return FocusBehindWork() ? FocusBehindWork()->data() : QApplication::focusWidget();
 }
 
 EAnswer CWindowOperator::Ask(EIcon icon, const QString& title, const QString& text,

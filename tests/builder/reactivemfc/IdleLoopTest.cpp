@@ -88,6 +88,45 @@ struct STabs {
   }
 };
 
+/// A window with two text fields in barcode mode.
+struct SScannerDesk {
+  QWidget frame;
+  QLineEdit name, lot, search;
+  QVBoxLayout layout{&frame};
+  QStringList codes;
+  const CBarcodeReader reader{search, [] { return true; }, [this](const QString& code) { codes << code; }};
+
+  SScannerDesk() {
+    for (QLineEdit* const field : {&name, &lot, &search}) layout.addWidget(field);
+    ShowActive(frame);
+    name.setFocus();
+  }
+  QWindow* GetWindow() const { return frame.windowHandle(); }
+  /// The pauses before the keys are in milliseconds.
+  void Type(const std::vector<std::pair<quint64, char>>& keys) {
+    for (const auto& [pause, key] : keys) {
+      PressKeyAt(time_ += pause, key == '\r' ? Qt::Key_Return : key == '\t' ? Qt::Key_Tab : Qt::Key(key), QChar(key));
+    }
+  }
+  /// A while after the last key.
+  void ScanOrder() {
+    const qsizetype before = codes.size();
+    Type({{300, '1'}, {1, '0'}, {1, '1'}, {1, '\r'}});
+    RunLoop(1000, [&] { return codes.size() > before; });
+  }
+
+ private:
+  quint64 time_ = 1'000'000'000;  // long after all that QTest has typed
+};
+
+/// Before the next input the program has long work to do.
+void LetNextInputWait(const std::function<void()>& act) {
+  SetIdleWork([] { return EIdle::Done; },
+              [act, isDone = false]() mutable {
+                if (!std::exchange(isDone, true)) DuringLongWork(act);
+              });
+}
+
 }  // namespace
 
 TEST_F(IdleLoopTest, ADispatchFromAnotherThreadWakesTheLoop) {
@@ -203,7 +242,7 @@ TEST_F(IdleLoopTest, EnterDoesNotCancelWork) {
   EXPECT_EQ(cancels, 0);
 }
 
-TEST_F(IdleLoopTest, KeysWaitForTheEndOfLongWorkAndClicksAreRefused) {
+TEST_F(IdleLoopTest, KeysAndClicksIntoTextWaitForTheEndOfLongWork) {
   QWidget frame;
   QLineEdit field(&frame);
   QStringList saved;
@@ -212,7 +251,7 @@ TEST_F(IdleLoopTest, KeysWaitForTheEndOfLongWorkAndClicksAreRefused) {
   QWindow* const window = frame.windowHandle();
   QTest::keyClick(window, '4');
   DuringLongWork([&] {
-    QTest::mouseClick(window, Qt::LeftButton, {}, {1, field.height() / 2});  // would put the caret before the "4"
+    QTest::mouseClick(window, Qt::LeftButton, {}, {1, field.height() / 2});  // puts the caret before the "4"
     QTest::keyClick(window, '7');
     QTest::keyClick(window, Qt::Key_S, Qt::ControlModifier);
     QTest::keyClick(FindProgress()->windowHandle(), '1');
@@ -222,8 +261,8 @@ TEST_F(IdleLoopTest, KeysWaitForTheEndOfLongWorkAndClicksAreRefused) {
   EXPECT_EQ(field.text(), "4");
   EXPECT_TRUE(saved.isEmpty());
   RunLoop(5000, [&] { return field.text().size() == 4; });
-  EXPECT_EQ(field.text(), "4712");
-  EXPECT_EQ(saved, QStringList{"47"});
+  EXPECT_EQ(field.text(), "7124");
+  EXPECT_EQ(saved, QStringList{"74"});
 }
 
 TEST_F(IdleLoopTest, WaitingKeysReachOnlyWhatTheyWereMeantFor) {
@@ -238,6 +277,7 @@ TEST_F(IdleLoopTest, WaitingKeysReachOnlyWhatTheyWereMeantFor) {
   QWindow* const window = frame.windowHandle();
   DuringLongWork([&] {
     QTest::mouseClick(window, Qt::LeftButton, {}, tab.geometry().center());
+    QTest::mouseClick(FindProgress()->windowHandle(), Qt::LeftButton, {}, {1, 1});  // changes nothing
     QTest::keyClick(window, '8');
     QTest::mouseClick(window, Qt::LeftButton, {}, filter.geometry().center());
     QTest::keyClick(window, '4');
@@ -446,6 +486,78 @@ TEST_F(IdleLoopTest, TheLetterThatAnswersAQuestionIsNotOverruledByTheNextKey) {
     user.start(10);
     EXPECT_EQ(CWindowOperator().Ask(EIcon::Question, "", "", {EAnswer::Yes, EAnswer::No}), EAnswer::No) << keys;
   }
+}
+
+TEST_F(IdleLoopTest, ATextFieldThatIsClickedBeforeOrDuringWorkGetsTheNextText) {
+  for (const bool isBefore : {true, false}) {
+    SScannerDesk desk;
+    desk.lot.setText("24941");
+    const QPoint place = desk.lot.geometry().center();
+    const auto finish = [&] {
+      QTest::mouseDClick(desk.GetWindow(), Qt::LeftButton, {}, place);
+      TypeKeys("4711\r");
+    };
+    if (isBefore) {
+      LetNextInputWait([&] {
+        QTest::mouseRelease(desk.GetWindow(), Qt::LeftButton, {}, place);
+        finish();
+      });
+      QTest::mousePress(desk.GetWindow(), Qt::LeftButton, {}, place);
+    } else {
+      DuringLongWork(finish);
+    }
+    ShowActive(desk.frame);
+    RunLoop(1000, [&] { return desk.lot.text() == "4711"; });
+    desk.ScanOrder();
+    EXPECT_EQ(desk.lot.text(), "4711") << isBefore;
+    EXPECT_EQ(desk.codes, QStringList{"101"}) << isBefore;
+  }
+}
+
+TEST_F(IdleLoopTest, ARefusedClickDropsTheTextBehindItButSaves) {
+  SScannerDesk desk;
+  int saves = 0;
+  new QShortcut(QKeySequence::Save, &desk.frame, [&] { ++saves; });
+  const QPoint beside(1, 1);
+  LetNextInputWait([&] {
+    QTest::mouseRelease(desk.GetWindow(), Qt::LeftButton, {}, beside);
+    QTest::keyClick(desk.GetWindow(), '4');
+    QTest::keyClick(desk.GetWindow(), 'S', Qt::ControlModifier);
+  });
+  QTest::mousePress(desk.GetWindow(), Qt::LeftButton, {}, beside);
+  ShowActive(desk.frame);
+  RunLoop(1000, [&] { return saves > 0; });
+  EXPECT_EQ(saves, 1);
+  EXPECT_EQ(desk.name.text(), "");
+}
+
+TEST_F(IdleLoopTest, KeysBelongWhereTheLastClickWasAndNotAnEarlierOneThatStillWaits) {
+  SScannerDesk desk;
+  DuringLongWork([&] {
+    QTest::keyClick(desk.GetWindow(), Qt::Key_End);
+    QTest::mouseClick(desk.GetWindow(), Qt::LeftButton, {}, {1, 1});  // beside the fields
+  });
+  const QPoint place = desk.lot.geometry().center();
+  LetNextInputWait([&] {
+    QTest::mouseRelease(desk.GetWindow(), Qt::LeftButton, {}, place);
+    for (const char key : {'4', '7', '\r'}) QTest::keyClick(desk.GetWindow(), key);
+  });
+  QTest::mousePress(desk.GetWindow(), Qt::LeftButton, {}, place);
+  ShowActive(desk.frame);
+  RunLoop(1000, [&] { return !desk.lot.text().isEmpty() || !desk.codes.isEmpty(); });
+  EXPECT_EQ(desk.lot.text(), "47");
+  EXPECT_EQ(desk.codes, QStringList());
+}
+
+TEST_F(IdleLoopTest, ADoubleClickThatHadToWaitSelectsTheWordAndAThirdClickTheWholeText) {
+  SScannerDesk desk;
+  desk.lot.setText("Day 597");
+  const QPoint place(desk.lot.x() + 12, desk.lot.geometry().center().y());
+  DuringLongWork([&] { QTest::mouseDClick(desk.GetWindow(), Qt::LeftButton, {}, place); });
+  RunIdleWork();
+  EXPECT_EQ(desk.lot.selectedText(), "Day");
+  QTest::mouseClick(desk.GetWindow(), Qt::LeftButton, {}, place);
+  EXPECT_EQ(desk.lot.selectedText(), "Day 597");
 }
 
 TEST_F(IdleLoopTest, KeysWaitBehindAQuestionButNotBehindTheDialogThatTheyOpen) {

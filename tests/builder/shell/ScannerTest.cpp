@@ -148,7 +148,8 @@ TEST_F(ScannerTest, AClickOnATabThatHadToWaitDoesSoToo) {
   // Beside its button.
   const QPointF place = tabs.tabBar()->mapTo(&window, tabs.tabBar()->tabRect(1).topLeft() + QPoint(9, 9));
   const QMouseEvent click(QEvent::MouseButtonPress, place, place, Qt::LeftButton, Qt::LeftButton, {});
-  GetTabChange(*window.windowHandle(), click)();
+  PostponeClick(*window.windowHandle(), click);
+  RunIdleWork();
   Settle();
   EXPECT_EQ(GetModels(), "") << "the second platform is in front";
   tabs.setCurrentIndex(0);
