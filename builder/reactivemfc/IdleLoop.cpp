@@ -192,11 +192,12 @@ struct CInputFilter : QObject {
     return true;
   }
 
-  /// A key comes twice, first as a possible shortcut. Those that were postponed in between were typed after it.
+  /// A key comes twice, first as a possible shortcut. Those that were postponed in between were typed after it. One
+  /// that a barcode reader has held back comes once, and was typed before the one that comes now.
   bool hasToLineUp(const QKeyEvent& key) {
-    if (!key.spontaneous()) return false;
     const bool isAnnounced = std::exchange(isKeyAnnounced_, false) && key.type() == QEvent::KeyPress;
-    return !isAnnounced && !Loop().postponedInput.empty() && !QApplication::activeModalWidget();
+    if (QApplication::activeModalWidget()) return false;
+    return key.spontaneous() ? !isAnnounced && !Loop().postponedInput.empty() : !Loop().isDelivering;
   }
 
   bool isKeyAnnounced_ = false;

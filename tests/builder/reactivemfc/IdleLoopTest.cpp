@@ -488,6 +488,26 @@ TEST_F(IdleLoopTest, TheLetterThatAnswersAQuestionIsNotOverruledByTheNextKey) {
   }
 }
 
+TEST_F(IdleLoopTest, WhatTheReaderHeldBackOvertakesNoKeyAndIsNotOvertaken) {
+  SScannerDesk desk;
+  desk.name.setText("old");
+  DuringLongWork([&] {
+    QTest::keyClick(desk.GetWindow(), 'A', Qt::ControlModifier);
+    for (const char key : {'4', '7'}) QTest::keyClick(desk.GetWindow(), key);
+  });
+  ShowActive(desk.frame);
+  QTest::keyClick(desk.GetWindow(), Qt::Key_End);  // so a hand has typed them
+  RunLoop(1000, [&] { return desk.name.text() == "47"; });
+  EXPECT_EQ(desk.name.text(), "47");
+
+  TypeKeys("1");
+  LetNextInputWait([&] { QTest::keyClick(desk.GetWindow(), '2'); });
+  QTest::keyClick(desk.GetWindow(), Qt::Key_Home);
+  ShowActive(desk.frame);
+  RunLoop(1000, [&] { return desk.name.text().size() == 4; });
+  EXPECT_EQ(desk.name.text(), "2471");
+}
+
 TEST_F(IdleLoopTest, ATextFieldThatIsClickedBeforeOrDuringWorkGetsTheNextText) {
   for (const bool isBefore : {true, false}) {
     SScannerDesk desk;
