@@ -71,13 +71,12 @@ bool CBarcodeReader::eventFilter(QObject* receiver, QEvent* event) {
   if (!event->spontaneous() || !receiver->isWindowType()) return false;  // it has been here before
   auto& window = static_cast<QWindow&>(*receiver);
   switch (event->type()) {
-    case QEvent::ShortcutOverride:  // announces a press
-      isAnnounced_ = true;
+    case QEvent::ShortcutOverride:  // comes before each press
       isTaken_ = onPress(window, static_cast<QKeyEvent&>(*event));
       if (isTaken_) event->accept();  // so it is no shortcut
       return isTaken_;
-    case QEvent::KeyPress:
-      return std::exchange(isAnnounced_, false) ? isTaken_ : onPress(window, static_cast<QKeyEvent&>(*event));
+    case QEvent::KeyPress:  // others may have come in between, while work ran
+      return std::exchange(isTaken_, false);
     case QEvent::KeyRelease:
       return onRelease(window, static_cast<QKeyEvent&>(*event));
     case QEvent::MouseButtonPress:

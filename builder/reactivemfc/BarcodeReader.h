@@ -59,8 +59,8 @@ class CBarcodeReader : public QObject {
   QPointer<const QWidget> tabbedFrom_;  // when Tab is down
   std::vector<SKey> held_;              // until it is clear who typed them
   QTimer patience_;
-  int looksLeft_ = 0;  // for the next key
-  bool isAnnounced_ = false, isTaken_ = false;
+  int looksLeft_ = 0;     // for the next key
+  bool isTaken_ = false;  // the key whose press comes next
 };
 
 }  // namespace ReactiveMFC

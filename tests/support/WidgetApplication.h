@@ -77,10 +77,12 @@ inline void TypeKeys(const QString& keys, int pause = 0) {
 
 /// The same for one press at a time of its own, in milliseconds.
 inline void PressKeyAt(quint64 time, Qt::Key key, const QString& text, bool isRepeat = false) {
-  QKeyEvent press(QEvent::KeyPress, key, {}, text, isRepeat);
-  press.setTimestamp(time);
-  QSpontaneKeyEvent::setSpontaneous(&press);
-  qApp->notify(QGuiApplication::focusWindow(), &press);
+  for (const auto type : {QEvent::ShortcutOverride, QEvent::KeyPress}) {
+    QKeyEvent press(type, key, {}, text, isRepeat);
+    press.setTimestamp(time);
+    QSpontaneKeyEvent::setSpontaneous(&press);
+    qApp->notify(QGuiApplication::focusWindow(), &press);
+  }
 }
 
 /// As the window system hands it over.

@@ -508,6 +508,19 @@ TEST_F(IdleLoopTest, WhatTheReaderHeldBackOvertakesNoKeyAndIsNotOvertaken) {
   EXPECT_EQ(desk.name.text(), "2471");
 }
 
+TEST_F(IdleLoopTest, ALetterBeforeWhichWorkRunsStaysBeforeTheTabBehindIt) {
+  SScannerDesk desk;
+  ClickIn(desk.name);
+  TypeKeys("4");
+  LetNextInputWait([&] { QTest::keyClick(desk.GetWindow(), Qt::Key_Tab); });
+  TypeKeys("7");
+  ShowActive(desk.frame);
+  RunLoop(1000, [&] { return desk.lot.hasFocus(); });
+  RunLoop(100, [&] { return !desk.lot.text().isEmpty(); });
+  EXPECT_EQ(desk.name.text(), "47");
+  EXPECT_EQ(desk.lot.text(), "");
+}
+
 TEST_F(IdleLoopTest, ATextFieldThatIsClickedBeforeOrDuringWorkGetsTheNextText) {
   for (const bool isBefore : {true, false}) {
     SScannerDesk desk;
