@@ -15,6 +15,7 @@ namespace {
 
 // In milliseconds from key to key. A scanner is faster on average, but a busy computer may hold up one of its keys.
 constexpr quint64 c_scannerPause = 75, c_longestPause = 150;
+constexpr quint64 c_textPause = 250;   // of a hand within the text of a field
 constexpr int c_shortestCodeSize = 2;  // a hand is as quick with one digit and Enter
 constexpr int c_looks = 3;             // within a pause
 
@@ -79,10 +80,13 @@ bool CBarcodeReader::eventFilter(QObject* receiver, QEvent* event) {
       return std::exchange(isTaken_, false);
     case QEvent::KeyRelease:
       return onRelease(window, static_cast<QKeyEvent&>(*event));
-    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonPress: {
+      const auto& click = static_cast<const QMouseEvent&>(*event);
       forget();
-      enter(QWidget::find(window.winId()), static_cast<const QMouseEvent&>(*event).position().toPoint());
+      enter(QWidget::find(window.winId()), click.position().toPoint());
+      if (click.button() == Qt::MiddleButton) textTime_ = click.timestamp();  // pastes one
       return false;
+    }
     default:
       return false;
   }
@@ -93,14 +97,24 @@ void CBarcodeReader::enter(const QWidget* window, QPoint place) {
   enteredWindow_ = window;
   enteredPlace_ = place;
   textTime_.reset();
+  tabbedFrom_ = nullptr;
+}
+
+/// Tab enters a field once it has moved the focus. It may have switched windows or documents instead, or still wait for
+/// work.
+void CBarcodeReader::followTab() {
+  const QWidget* const control = GetKeyReceiver();
+  if (!tabbedFrom_ || !control || control == tabbedFrom_) return;
+  enter(control->window(), control->mapTo(control->window(), control->rect().center()));
 }
 
 /// Returns whether the key is kept.
 bool CBarcodeReader::onPress(QWindow& window, const QKeyEvent& key) {
   if (IsForCharacter(key) && !held_.empty()) return hold(window, key), true;
+  followTab();  // quick fingers press the first letter before Tab is up
   const quint64 time = key.timestamp();
   if (lastTime_ && time - *lastTime_ > c_longestPause) forget();
-  if (textTime_ && time - *textTime_ > c_longestPause) enteredWindow_ = nullptr;
+  if (textTime_ && time - *textTime_ > c_textPause) enteredWindow_ = nullptr;
   if (IsEnter(key) && lastTime_) {
     const bool isCode = code_.size() >= c_shortestCodeSize && time - beginTime_ < c_scannerPause * code_.size();
     const bool isSecondEnter = code_.isEmpty();  // some scanners end a code with two
@@ -122,17 +136,13 @@ bool CBarcodeReader::onPress(QWindow& window, const QKeyEvent& key) {
   }
   forget();
   tabbedFrom_ = IsTab(key) ? GetKeyReceiver() : nullptr;
-  if (tabbedFrom_) enteredWindow_ = nullptr;
-  if (IsCharacter(key) || IsEnter(key) || key.matches(QKeySequence::Paste)) textTime_ = time;
+  if (tabbedFrom_ || IsEnter(key)) enteredWindow_ = nullptr;
+  if (textTime_ || IsCharacter(key) || key.matches(QKeySequence::Paste)) textTime_ = time;
   return !window.isVisible();  // the letter before this key has answered its question
 }
 
 bool CBarcodeReader::onRelease(QWindow& window, const QKeyEvent& key) {
-  // Tab may have switched windows or documents instead, or it still waits for work.
-  const QWidget* const control = GetKeyReceiver();
-  if (IsTab(key) && tabbedFrom_ && control && control != tabbedFrom_) {
-    enter(control->window(), control->mapTo(control->window(), control->rect().center()));
-  }
+  if (IsTab(key)) followTab();
   if (held_.empty()) return false;
   hold(window, key);
   return true;
@@ -148,6 +158,7 @@ bool CBarcodeReader::isForText() const {
 void CBarcodeReader::endCode(QWindow& window) {
   const QString code = std::exchange(code_, {});
   held_.clear();
+  tabbedFrom_ = nullptr;  // when Tab still waits, this was the text behind it
   // Before a key that was held up, the others have reached a control, which may be the lot number.
   for (; releasedSize_ > 0; --releasedSize_) hold(window, {QEvent::KeyPress, Qt::Key_Backspace, {}});
   release();
@@ -164,6 +175,7 @@ void CBarcodeReader::hold(QWindow& window, const QKeyEvent& key) {
 
 /// What has come so far is no code.
 void CBarcodeReader::forget() {
+  if (!code_.isEmpty()) textTime_ = lastTime_;
   code_.clear();
   releasedSize_ = 0;
   lastTime_.reset();

@@ -38,6 +38,7 @@ class CBarcodeReader : public QObject {
   };
 
   void enter(const QWidget* window, QPoint place);
+  void followTab();
   bool onPress(QWindow&, const QKeyEvent&);
   bool onRelease(QWindow&, const QKeyEvent&);
   bool isForText() const;
@@ -55,7 +56,7 @@ class CBarcodeReader : public QObject {
   std::optional<quint64> lastTime_;        // of a character or the Enter of a code
   QPointer<const QWidget> enteredWindow_;  // null when a text has been written since
   QPoint enteredPlace_;
-  std::optional<quint64> textTime_;     // of that text's last key
+  std::optional<quint64> textTime_;     // of the last key in a text
   QPointer<const QWidget> tabbedFrom_;  // when Tab is down
   std::vector<SKey> held_;              // until it is clear who typed them
   QTimer patience_;

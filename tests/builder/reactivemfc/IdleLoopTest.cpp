@@ -593,6 +593,67 @@ TEST_F(IdleLoopTest, ADoubleClickThatHadToWaitSelectsTheWordAndAThirdClickTheWho
   EXPECT_EQ(desk.lot.selectedText(), "Day 597");
 }
 
+TEST_F(IdleLoopTest, ATextFieldTakesAWholeTextButNotTheNextOrder) {
+  using Desk = SScannerDesk;
+  struct SCase {
+    const char* name;
+    std::function<void(Desk&)> type;
+  };
+  const SCase cases[] = {
+      {"a pause, and then as quick as a scanner",
+       [](Desk& desk) {
+         ClickIn(desk.lot);
+         desk.Type({{110, '4'}, {110, '7'}, {170, '1'}, {65, '2'}, {65, '\r'}});
+       }},
+      {"the first digit before Tab is up",
+       [](Desk& desk) {
+         desk.Type({{0, '\t'}, {60, '4'}});
+         QTest::keyRelease(desk.GetWindow(), Qt::Key_Tab);
+         desk.Type({{60, '7'}, {60, '1'}, {60, '2'}});
+       }},
+      {"Tab waits for work",
+       [](Desk& desk) {
+         DuringLongWork([&] { QTest::keyPress(desk.GetWindow(), Qt::Key_Tab); });
+         ShowActive(desk.frame);
+         desk.Type({{0, '4'}});
+         RunLoop(1000, [&] { return desk.lot.hasFocus(); });
+         QTest::keyRelease(desk.GetWindow(), Qt::Key_Tab);
+         desk.Type({{100, '7'}, {100, '1'}, {100, '2'}});
+       }},
+      {"pasted by the middle button",
+       [](Desk& desk) {
+         desk.lot.setText("4712");
+         QTest::mouseClick(desk.GetWindow(), Qt::MiddleButton, {}, desk.lot.geometry().center());
+       }},
+  };
+  for (const SCase& c : cases) {
+    Desk desk;
+    c.type(desk);
+    desk.ScanOrder();
+    EXPECT_EQ(desk.lot.text(), "4712") << c.name;
+    EXPECT_EQ(desk.codes, QStringList{"101"}) << c.name;
+  }
+}
+
+TEST_F(IdleLoopTest, ATabThatWaitsKeepsNoLaterOrderInItsField) {
+  const std::function<void(SScannerDesk&)> nextActs[] = {
+      [](SScannerDesk&) { TypeKeys("100\r"); },
+      [](SScannerDesk& desk) { QTest::mouseClick(desk.GetWindow(), Qt::LeftButton, {}, {1, 1}); },  // beside the fields
+  };
+  for (const auto& act : nextActs) {
+    SScannerDesk desk;
+    DuringLongWork([&] {
+      QTest::keyClick(desk.GetWindow(), Qt::Key_Tab);
+      act(desk);
+    });
+    ShowActive(desk.frame);
+    RunLoop(1000, [&] { return desk.lot.hasFocus(); });
+    desk.ScanOrder();
+    EXPECT_EQ(desk.lot.text(), "");
+    EXPECT_EQ(desk.codes.value(desk.codes.size() - 1), "101");
+  }
+}
+
 TEST_F(IdleLoopTest, KeysWaitBehindAQuestionButNotBehindTheDialogThatTheyOpen) {
   QLineEdit field;
   QList<EAnswer> answers;
