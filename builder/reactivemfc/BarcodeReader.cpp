@@ -34,6 +34,12 @@ bool IsCharacter(const QKeyEvent& key) {
 bool IsForCharacter(const QKeyEvent& key) { return key.key() == Qt::Key_Shift || key.key() == Qt::Key_AltGr; }
 bool IsTab(const QKeyEvent& key) { return key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab; }
 
+/// What the next letter will replace.
+QString GetSelectedText() {
+  const QWidget* const receiver = GetKeyReceiver();
+  return receiver ? receiver->inputMethodQuery(Qt::ImCurrentSelection).toString() : QString();
+}
+
 /// Whether the open dialog asks for what is scanned: a file or a job.
 bool IsScanAskedFor() {
   const QWidget* const modal = QApplication::activeModalWidget();
@@ -52,6 +58,7 @@ CBarcodeReader::CBarcodeReader(QWidget& search, std::function<bool()> isOn,
     if (IsIdlePaused()) {
       looksLeft_ = c_looks;
     } else if (--looksLeft_ == 0) {
+      if (releasedSize_ == 0) replacedText_ = GetSelectedText();
       releasedSize_ = code_.size();
       release();
     }
@@ -161,6 +168,10 @@ void CBarcodeReader::endCode(QWindow& window) {
   tabbedFrom_ = nullptr;  // when Tab still waits, this was the text behind it
   // Before a key that was held up, the others have reached a control, which may be the lot number.
   for (; releasedSize_ > 0; --releasedSize_) hold(window, {QEvent::KeyPress, Qt::Key_Backspace, {}});
+  if (!replacedText_.isEmpty()) hold(window, {QEvent::KeyPress, Qt::Key_unknown, {}, replacedText_});
+  for (; !replacedText_.isEmpty(); replacedText_.chop(1)) {
+    hold(window, {QEvent::KeyPress, Qt::Key_Left, Qt::ShiftModifier});  // selects it again
+  }
   release();
   if (code.isEmpty()) return;
   PostponeInput([self = QPointer(this), code] {
@@ -178,6 +189,7 @@ void CBarcodeReader::forget() {
   if (!code_.isEmpty()) textTime_ = lastTime_;
   code_.clear();
   releasedSize_ = 0;
+  replacedText_.clear();
   lastTime_.reset();
   release();
 }

@@ -52,6 +52,7 @@ class CBarcodeReader : public QObject {
   const std::function<void(const QString&)> take_;
   QString code_;                // as far as it has come
   qsizetype releasedSize_ = 0;  // of it, when the next key was long in coming
+  QString replacedText_;        // by what was released
   quint64 beginTime_ = 0;
   std::optional<quint64> lastTime_;        // of a character or the Enter of a code
   QPointer<const QWidget> enteredWindow_;  // null when a text has been written since

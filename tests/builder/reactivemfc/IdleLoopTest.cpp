@@ -654,6 +654,19 @@ TEST_F(IdleLoopTest, ATabThatWaitsKeepsNoLaterOrderInItsField) {
   }
 }
 
+// The name that a sheet proposes is selected, and the first digit of an order had replaced it.
+TEST_F(IdleLoopTest, ACodeLeavesASelectedTextAsItWasWhenAKeyIsHeldUp) {
+  SScannerDesk desk;
+  desk.name.setText("Monday");
+  desk.name.selectAll();
+  desk.Type({{0, '1'}});
+  RunLoop(1000, [&] { return desk.name.text() == "1"; });
+  desk.Type({{110, '0'}, {1, '1'}, {1, '\r'}});
+  RunLoop(1000, [&] { return !desk.codes.isEmpty(); });
+  EXPECT_EQ(desk.codes, QStringList{"101"});
+  EXPECT_EQ(desk.name.selectedText(), "Monday");
+}
+
 TEST_F(IdleLoopTest, KeysWaitBehindAQuestionButNotBehindTheDialogThatTheyOpen) {
   QLineEdit field;
   QList<EAnswer> answers;
