@@ -404,7 +404,7 @@ TEST_F(IdleLoopTest, CodesOfAScannerWaitWhereOtherKeysAreDropped) {
   ShowActive(frame);
   QTimer user;
   user.callOnTimeout([&] {
-    if (!FindModal()) return;
+    if (!FindModal() || !FindModal()->isActiveWindow()) return;
     user.stop();
     TypeKeys("1");
     QTest::keyPress(FindModal()->windowHandle(), Qt::Key_Shift);
