@@ -25,6 +25,7 @@ namespace {
 constexpr int c_handPause = 90;  // between the keys of quick fingers
 constexpr int c_holdUp = 110;    // of a scanner's key by a busy computer
 constexpr int c_pauseBetweenScans = 300;
+constexpr int c_patience = 20000;
 
 /// Barcode mode with both ears of seven orders, and the program's own messages and idle work. The first order has been
 /// scanned.
@@ -45,13 +46,17 @@ class ScannerTest : public MainFrameTest {
     ShowActive(window);
     FindAll<CAvailableModelsFilterControl>(window).at(0)->setFocus();
     TypeKeys("110\r");
-    RunLoop(5000, [] { return GetModels() == "110L 110R"; });
+    Await([] { return GetModels() == "110L 110R"; });
   }
   ~ScannerTest() override { SetIdleWork(nullptr); }
 
   static void Scan(const QString& code) {
     TypeKeys(code);
     RunLoop(c_pauseBetweenScans, [] { return false; });
+  }
+  /// Looks at the state only while no work changes it.
+  static void Await(const std::function<bool()>& isDone) {
+    RunLoop(c_patience, [&] { return !IsIdlePaused() && isDone(); });
   }
   static std::string GetModels() {
     QStringList names;
@@ -77,7 +82,7 @@ TEST_F(ScannerTest, EveryOrderArrivesOnceThoughQuestionsStayOpen) {
     Press(*question, "Cancel");
   });
   user.start(2 * c_handPause);
-  RunLoop(20000, [&] { return GetModels().ends_with("113R"); });
+  Await([&] { return GetModels().ends_with("113R"); });
   EXPECT_EQ(GetModels(), "110L 110R 111L 111R 112L 112R 113L 113R");
   EXPECT_EQ(refusals, 2) << "one for each ear";
 }
@@ -97,7 +102,7 @@ TEST_F(ScannerTest, ACodeIsSearchedForWhateverHasTheFocus) {
     click();
     const QString code = QString::number(++id);
     TypeKeys(code + '\r');
-    RunLoop(5000, [&] { return GetModels().ends_with(code.toStdString() + 'R'); });
+    Await([&] { return GetModels().ends_with(code.toStdString() + 'R'); });
     EXPECT_TRUE(GetModels().ends_with(code.toStdString() + 'R')) << code.toStdString();
   }
   EXPECT_EQ(GetOffset(), offset);
@@ -123,7 +128,7 @@ TEST_F(ScannerTest, ATextFieldKeepsOnlyTheCodeAfterTheClickIntoIt) {
   EXPECT_FALSE(sheet.DoModal(&window)) << "no code confirms it";
   EXPECT_EQ(name.text(), "");
   ShowActive(window);
-  RunLoop(5000, [] { return GetModels().ends_with("114R"); });
+  Await([] { return GetModels().ends_with("114R"); });
   EXPECT_EQ(GetModels(), "110L 110R 111L 111R 112L 112R 113L 113R 114L 114R");
   EXPECT_EQ(State()->GetActivePlatform()->Material.LotNumber, "4712");
 }
@@ -133,7 +138,7 @@ TEST_F(ScannerTest, AScanTakesOverWhatHasBeenTypedIntoACell) {
   ClickValue(window, VerticalOffset);
   Scan("7");
   TypeKeys("111\r");
-  RunLoop(5000, [] { return GetModels().ends_with("111R"); });
+  Await([] { return GetModels().ends_with("111R"); });
   EXPECT_EQ(GetOffset(), 7);
 }
 
@@ -164,12 +169,12 @@ TEST_F(ScannerTest, ACodeLeavesNothingInACellWhenAKeyIsHeldUp) {
   quint64 time = 1'000'000'000;  // long after the first order
   PressKeyAt(time, Qt::Key_1, "1");
   const auto* const field = qobject_cast<QAbstractSpinBox*>(window.focusWidget());
-  RunLoop(5000, [&] { return field->text() == "1"; });
+  Await([&] { return field->text() == "1"; });
   time += c_holdUp;
   for (const auto& [key, text] : {std::pair{Qt::Key_1, "1"}, {Qt::Key_1, "1"}, {Qt::Key_Return, "\r"}}) {
     PressKeyAt(++time, key, text);
   }
-  RunLoop(5000, [] { return GetModels().ends_with("111R"); });
+  Await([] { return GetModels().ends_with("111R"); });
   EXPECT_EQ(GetModels(), "110L 110R 111L 111R");
   EXPECT_EQ(GetOffset(), offset);
 }
@@ -180,7 +185,7 @@ TEST_F(ScannerTest, AHandTypesNumbersAsBefore) {
     Give(ECommand::SelectAll);
     ClickValue(window, VerticalOffset);
     TypeKeys(keys, pause);
-    RunLoop(5000, [&] { return GetOffset() == offset; });
+    Await([&] { return GetOffset() == offset; });
     EXPECT_EQ(GetOffset(), offset);
   }
   EXPECT_EQ(GetModels(), "110L 110R");
