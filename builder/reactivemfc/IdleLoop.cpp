@@ -10,7 +10,6 @@
 #include <QTabWidget>
 #include <QTimer>
 #include <QWindow>
-#include <algorithm>
 #include <limits>
 #include <list>
 #include <memory>
@@ -24,9 +23,14 @@ namespace ReactiveMFC {
 namespace {
 
 struct SInput {
-  std::function<void()> deliver = {};  // empty for a click that is refused
-  bool isKey = false, isClick = false;
-  QPointer<QWidget> field = {};  // that the click enters
+  std::function<void()> deliver;
+  bool isKey = false;
+};
+
+/// A click, until its turn is over.
+struct SClick {
+  std::function<void()> deliver = {};  // empty when it is refused
+  QPointer<QWidget> field = {};        // that it enters
 };
 
 struct SIdleLoop {
@@ -36,7 +40,7 @@ struct SIdleLoop {
   int pauses = 0;
   QTimer* timer = nullptr;
   std::list<SInput> postponedInput;
-  const SInput* click = nullptr;  // that has come, and waits for the work before it
+  std::weak_ptr<const SClick> lastClick;  // decides where keys belong while it waits
   bool isDelivering = false;
 };
 
@@ -73,7 +77,6 @@ void DeliverPostponedInput(size_t count = std::numeric_limits<size_t>::max()) {
   for (; count > 0 && !input.empty() && !QApplication::activeModalWidget(); --count) {
     const std::function<void()> deliver = std::move(input.front().deliver);
     input.pop_front();
-    if (!deliver) continue;
     const QScopedValueRollback delivering(Loop().isDelivering, true);
     deliver();
     QAbstractEventDispatcher::instance()->wakeUp();  // for what the key brings about
@@ -107,16 +110,9 @@ bool IsForWholeWindow(const QKeyEvent& key) {
   return key.matches(QKeySequence::New) || key.matches(QKeySequence::Open) || key.matches(QKeySequence::Save);
 }
 
-/// The last one whose turn has yet to come. Null when there is none.
-const SInput* FindLastClick() {
-  const std::list<SInput>& input = Loop().postponedInput;
-  const auto click = std::find_if(input.rbegin(), input.rend(), std::mem_fn(&SInput::isClick));
-  return click != input.rend() ? &*click : Loop().click;
-}
-
 /// What a click does when its turn comes after the button has gone up. It cannot have become another tab or text field,
 /// as a row can have become another row.
-SInput MakeLateClick(const QWindow& window, const QMouseEvent& click) {
+SClick MakeLateClick(const QWindow& window, const QMouseEvent& click) {
   const QPoint point = click.position().toPoint();
   const QWidget* const clicked = QWidget::find(window.winId());
   QWidget* const control = clicked ? clicked->childAt(point) : nullptr;
@@ -129,11 +125,11 @@ SInput MakeLateClick(const QWindow& window, const QMouseEvent& click) {
       if (pages) ReportEdits(*pages->window());  // as the click itself would have done
       if (pages && page) pages->setCurrentWidget(page);
     };
-    return {.deliver = changeTab, .isClick = true};
+    return {.deliver = changeTab};
   }
 
   const QPointer field = qobject_cast<QLineEdit*>(control);
-  if (!field || !field->isEnabled()) return {.isClick = true};
+  if (!field || !field->isEnabled()) return {};
   const auto repeat = [field, type = click.type(), button = click.button(), place = field->mapFrom(clicked, point)] {
     if (field) field->setFocus(Qt::MouseFocusReason);
     for (const auto part : {type, QEvent::MouseButtonRelease}) {
@@ -142,7 +138,7 @@ SInput MakeLateClick(const QWindow& window, const QMouseEvent& click) {
       QApplication::sendEvent(field, &event);
     }
   };
-  return {.deliver = repeat, .isClick = true, .field = field.data()};
+  return {.deliver = repeat, .field = field.data()};
 }
 
 struct CInputFilter : QObject {
@@ -176,19 +172,16 @@ struct CInputFilter : QObject {
 
   bool onClick(QWindow& window, const QMouseEvent& event) {
     const QPointer receiver(&window);
-    const SInput click = MakeLateClick(window, event);
-    const QScopedValueRollback waiting(Loop().click, &click);
-    // Keys belong where this click goes now, unless it only answers a question or cancels work.
-    if (!IsIdlePaused() && !QApplication::activeModalWidget()) {
-      for (SInput& earlier : Loop().postponedInput) earlier.isClick = false;
-    }
+    const auto click = std::make_shared<const SClick>(MakeLateClick(window, event));
+    // One that only answers a question or cancels work changes nothing about the keys.
+    if (!IsIdlePaused() && !QApplication::activeModalWidget()) Loop().lastClick = click;
     // What was typed before the click, and not what is typed after it while that brings about long work. What waits at
     // a double click came after its second press.
     if (event.type() == QEvent::MouseButtonPress) DeliverPostponedInput(Loop().postponedInput.size());
     RunWork(Loop().catchUp);
     if (!receiver) return true;
     if (QApplication::mouseButtons() != Qt::NoButton) return false;  // a dialog of that may have taken the release
-    if (click.deliver) click.deliver();
+    if (click->deliver) click->deliver();
     return true;
   }
 
@@ -238,7 +231,7 @@ void PostponeInput(std::function<void()> deliver) {
 void PostponeKey(QWindow& window, QKeyEvent& key) {
   key.accept();  // so it is no shortcut now, and comes as a key press next
   if (key.type() == QEvent::ShortcutOverride) return;
-  if (const SInput* const click = FindLastClick(); click && !click->deliver && !IsForWholeWindow(key)) return;
+  if (const auto click = Loop().lastClick.lock(); click && !click->deliver && !IsForWholeWindow(key)) return;
   PostponeInput([receiver = QPointer(&window), copy = std::shared_ptr<QKeyEvent>(key.clone())] {
     const bool isWanted = receiver && (copy->key() != Qt::Key_Delete || EditsText(*receiver, *copy));
     if (isWanted) QApplication::sendEvent(receiver, copy.get());
@@ -247,12 +240,15 @@ void PostponeKey(QWindow& window, QKeyEvent& key) {
 }
 
 void PostponeClick(const QWindow& window, const QMouseEvent& click) {
-  EnsureIdleLoop();
-  Loop().postponedInput.push_back(MakeLateClick(window, click));
+  const auto late = std::make_shared<const SClick>(MakeLateClick(window, click));
+  Loop().lastClick = late;
+  PostponeInput([late] {
+    if (late->deliver) late->deliver();
+  });
 }
 
 std::optional<QWidget*> GetClickedField() {
-  const SInput* const click = FindLastClick();
+  const auto click = Loop().lastClick.lock();
   return click ? std::optional(click->field.data()) : std::nullopt;
 }
 
