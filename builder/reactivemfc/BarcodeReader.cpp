@@ -88,6 +88,7 @@ bool CBarcodeReader::eventFilter(QObject* receiver, QEvent* event) {
     case QEvent::KeyRelease:
       return onRelease(window, static_cast<QKeyEvent&>(*event));
     case QEvent::MouseButtonPress: {
+      if (window.flags() & Qt::WindowDoesNotAcceptFocus) return false;  // leaves the cursor where it is
       const auto& click = static_cast<const QMouseEvent&>(*event);
       forget();
       enter(QWidget::find(window.winId()), click.position().toPoint());

@@ -528,6 +528,7 @@ TEST_F(IdleLoopTest, ATextFieldThatIsClickedBeforeOrDuringWorkGetsTheNextText) {
     const QPoint place = desk.lot.geometry().center();
     const auto finish = [&] {
       QTest::mouseDClick(desk.GetWindow(), Qt::LeftButton, {}, place);
+      QTest::mouseClick(FindProgress()->windowHandle(), Qt::LeftButton, {}, {1, 1});  // changes nothing
       TypeKeys("4711\r");
     };
     if (isBefore) {
