@@ -109,10 +109,10 @@ void CBarcodeReader::enter(const QWidget* window, QPoint place) {
 }
 
 /// Tab enters a field once it has moved the focus. It may have switched windows or documents instead, or still wait for
-/// work.
+/// work; and a sheet that has opened meanwhile took the focus itself.
 void CBarcodeReader::followTab() {
   const QWidget* const control = GetKeyReceiver();
-  if (!tabbedFrom_ || !control || control == tabbedFrom_) return;
+  if (!tabbedFrom_ || !control || control == tabbedFrom_ || control->window() != tabbedFrom_->window()) return;
   enter(control->window(), control->mapTo(control->window(), control->rect().center()));
 }
 

@@ -58,7 +58,7 @@ class CBarcodeReader : public QObject {
   QPointer<const QWidget> enteredWindow_;  // null when a text has been written since
   QPoint enteredPlace_;
   std::optional<quint64> textTime_;     // of the last key in a text
-  QPointer<const QWidget> tabbedFrom_;  // when Tab is down
+  QPointer<const QWidget> tabbedFrom_;  // by Tab, until the focus has moved
   std::vector<SKey> held_;              // until it is clear who typed them
   QTimer patience_;
   int looksLeft_ = 0;     // for the next key

@@ -594,6 +594,31 @@ TEST_F(IdleLoopTest, ADoubleClickThatHadToWaitSelectsTheWordAndAThirdClickTheWho
   EXPECT_EQ(desk.lot.selectedText(), "Day 597");
 }
 
+TEST_F(IdleLoopTest, ATabThatASheetHasOvertakenKeepsNoOrderInTheSheet) {
+  SScannerDesk desk;
+  CDialog sheet({.Caption = "New platform"});
+  QLineEdit name;
+  QVBoxLayout layout(&sheet);
+  layout.addWidget(&name);
+  new QShortcut(QKeySequence::New, &desk.frame, [&] { sheet.DoModal(&desk.frame); });
+  DuringLongWork([&] {
+    QTest::keyClick(desk.GetWindow(), Qt::Key_N, Qt::ControlModifier);
+    QTest::keyClick(desk.GetWindow(), Qt::Key_Tab);
+  });
+  QTimer user;
+  user.callOnTimeout([&] {
+    if (!FindModal() || !FindModal()->isActiveWindow()) return;
+    user.stop();
+    TypeKeys("101\r");
+    sheet.reject();
+  });
+  user.start(10);
+  ShowActive(desk.frame);
+  RunLoop(1000, [&] { return !desk.codes.isEmpty(); });
+  EXPECT_EQ(desk.codes, QStringList{"101"});
+  EXPECT_EQ(name.text(), "");
+}
+
 TEST_F(IdleLoopTest, ATextFieldTakesAWholeTextButNotTheNextOrder) {
   using Desk = SScannerDesk;
   struct SCase {
