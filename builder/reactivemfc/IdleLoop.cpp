@@ -249,7 +249,9 @@ void PostponeClick(const QWindow& window, const QMouseEvent& click) {
 
 std::optional<QWidget*> GetClickedField() {
   const auto click = Loop().lastClick.lock();
-  return click ? std::optional(click->field.data()) : std::nullopt;
+  if (!click) return std::nullopt;
+  // The text of a number's cell hands the cursor on to its spin box.
+  return click->field && click->field->focusProxy() ? click->field->focusProxy() : click->field.data();
 }
 
 CIdlePause::CIdlePause() { ++Loop().pauses; }

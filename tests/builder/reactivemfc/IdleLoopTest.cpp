@@ -619,6 +619,21 @@ TEST_F(IdleLoopTest, ATabThatASheetHasOvertakenKeepsNoOrderInTheSheet) {
   EXPECT_EQ(name.text(), "");
 }
 
+TEST_F(IdleLoopTest, AScanBehindALateClickIntoANumberIsAnOrder) {
+  SScannerDesk desk;
+  QSpinBox number;
+  desk.layout.addWidget(&number);
+  RunLoop(1000, [&] { return number.y() > 0; });
+  DuringLongWork([&] {
+    ClickIn(number);
+    TypeKeys("101\r");
+  });
+  ShowActive(desk.frame);
+  RunLoop(1000, [&] { return !desk.codes.isEmpty(); });
+  EXPECT_EQ(desk.codes, QStringList{"101"});
+  EXPECT_EQ(number.value(), 0);
+}
+
 TEST_F(IdleLoopTest, ATextFieldTakesAWholeTextButNotTheNextOrder) {
   using Desk = SScannerDesk;
   struct SCase {
