@@ -29,8 +29,9 @@ struct SInput {
 
 /// A click, until its turn is over.
 struct SClick {
-  std::function<void()> deliver = {};  // empty when it is refused
-  QPointer<QWidget> field = {};        // that it enters
+  std::function<void()> deliver;
+  bool isRefused = false;
+  QPointer<QWidget> field = {};  // that it enters
 };
 
 struct SIdleLoop {
@@ -110,6 +111,17 @@ bool IsForWholeWindow(const QKeyEvent& key) {
   return key.matches(QKeySequence::New) || key.matches(QKeySequence::Open) || key.matches(QKeySequence::Save);
 }
 
+/// Takes the keyboard away from where it is, if the click would have done so: the keys behind it are not meant for that
+/// control.
+std::function<void()> MakeRefusal(QWidget* control) {
+  const auto takesFocus = [&] { return control->isEnabled() && control->focusPolicy() & Qt::ClickFocus; };
+  while (control && !takesFocus()) control = control->parentWidget();
+  return [window = QPointer(control ? control->window() : nullptr)] {
+    if (window) ReportEdits(*window);  // as the click itself would have done
+    if (window && window->focusWidget()) window->focusWidget()->clearFocus();
+  };
+}
+
 /// What a click does when its turn comes after the button has gone up. It cannot have become another tab or text field,
 /// as a row can have become another row.
 SClick MakeLateClick(const QWindow& window, const QMouseEvent& click) {
@@ -129,7 +141,7 @@ SClick MakeLateClick(const QWindow& window, const QMouseEvent& click) {
   }
 
   const QPointer field = qobject_cast<QLineEdit*>(control);
-  if (!field || !field->isEnabled()) return {};
+  if (!field || !field->isEnabled()) return {.deliver = MakeRefusal(control), .isRefused = true};
   const auto repeat = [field, type = click.type(), button = click.button(), place = field->mapFrom(clicked, point)] {
     if (field) field->setFocus(Qt::MouseFocusReason);
     for (const auto part : {type, QEvent::MouseButtonRelease}) {
@@ -181,7 +193,7 @@ struct CInputFilter : QObject {
     RunWork(Loop().catchUp);
     if (!receiver) return true;
     if (QApplication::mouseButtons() != Qt::NoButton) return false;  // a dialog of that may have taken the release
-    if (click->deliver) click->deliver();
+    click->deliver();
     return true;
   }
 
@@ -231,7 +243,7 @@ void PostponeInput(std::function<void()> deliver) {
 void PostponeKey(QWindow& window, QKeyEvent& key) {
   key.accept();  // so it is no shortcut now, and comes as a key press next
   if (key.type() == QEvent::ShortcutOverride) return;
-  if (const auto click = Loop().lastClick.lock(); click && !click->deliver && !IsForWholeWindow(key)) return;
+  if (const auto click = Loop().lastClick.lock(); click && click->isRefused && !IsForWholeWindow(key)) return;
   PostponeInput([receiver = QPointer(&window), copy = std::shared_ptr<QKeyEvent>(key.clone())] {
     const bool isWanted = receiver && (copy->key() != Qt::Key_Delete || EditsText(*receiver, *copy));
     if (isWanted) QApplication::sendEvent(receiver, copy.get());
@@ -242,9 +254,7 @@ void PostponeKey(QWindow& window, QKeyEvent& key) {
 void PostponeClick(const QWindow& window, const QMouseEvent& click) {
   const auto late = std::make_shared<const SClick>(MakeLateClick(window, click));
   Loop().lastClick = late;
-  PostponeInput([late] {
-    if (late->deliver) late->deliver();
-  });
+  PostponeInput([late] { late->deliver(); });
 }
 
 std::optional<QWidget*> GetClickedField() {

@@ -5,6 +5,7 @@
 #include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QPushButton>
 #include <QShortcut>
 #include <QSpinBox>
@@ -13,6 +14,7 @@
 #include <QTableWidget>
 #include <QTemporaryDir>
 #include <QTimer>
+#include <QToolButton>
 #include <QVBoxLayout>
 #include <QWindow>
 #include <stdexcept>
@@ -563,6 +565,26 @@ TEST_F(IdleLoopTest, ARefusedClickDropsTheTextBehindItButSaves) {
   RunLoop(1000, [&] { return saves > 0; });
   EXPECT_EQ(saves, 1);
   EXPECT_EQ(desk.name.text(), "");
+}
+
+TEST_F(IdleLoopTest, KeysBehindARefusedClickGoWhereItWouldHavePutTheCursorOrNowhere) {
+  SScannerDesk desk;
+  QListWidget rows;
+  QToolButton tool;
+  tool.setFocusPolicy(Qt::NoFocus);
+  for (QWidget* const control : std::initializer_list<QWidget*>{&rows, &tool}) desk.layout.addWidget(control);
+  for (const auto& [control, text] : {std::pair<QWidget*, QString>{&rows, ""}, {&tool, "5"}}) {
+    desk.name.clear();
+    desk.name.setFocus();
+    RunLoop(1000, [&] { return rows.y() > 0; });
+    DuringLongWork([&] { ClickIn(*control); });
+    ShowActive(desk.frame);
+    RunIdleWork();
+    QTest::keyClick(desk.GetWindow(), '5');
+    QTest::keyClick(desk.GetWindow(), Qt::Key_End);  // so a hand has typed it
+    RunIdleWork();
+    EXPECT_EQ(desk.name.text(), text);
+  }
 }
 
 TEST_F(IdleLoopTest, KeysBelongWhereTheLastClickWasAndNotAnEarlierOneThatStillWaits) {

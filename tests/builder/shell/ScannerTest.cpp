@@ -54,6 +54,13 @@ class ScannerTest : public MainFrameTest {
     TypeKeys(code);
     RunLoop(c_pauseBetweenScans, [] { return false; });
   }
+  /// Work runs until the button has gone up.
+  void ClickLate(const QPointF& place) {
+    const QMouseEvent click(QEvent::MouseButtonPress, place, place, Qt::LeftButton, Qt::LeftButton, {});
+    PostponeClick(*window.windowHandle(), click);
+    RunIdleWork();
+    Settle();
+  }
   /// Looks at the state only while no work changes it.
   static void Await(const std::function<bool()>& isDone) {
     RunLoop(c_patience, [&] { return !IsIdlePaused() && isDone(); });
@@ -151,15 +158,20 @@ TEST_F(ScannerTest, AClickOnATabThatHadToWaitDoesSoToo) {
   Give(ECommand::SelectAll);
   Type(window, VerticalOffset, "7");
   // Beside its button.
-  const QPointF place = tabs.tabBar()->mapTo(&window, tabs.tabBar()->tabRect(1).topLeft() + QPoint(9, 9));
-  const QMouseEvent click(QEvent::MouseButtonPress, place, place, Qt::LeftButton, Qt::LeftButton, {});
-  PostponeClick(*window.windowHandle(), click);
-  RunIdleWork();
-  Settle();
+  ClickLate(tabs.tabBar()->mapTo(&window, tabs.tabBar()->tabRect(1).topLeft() + QPoint(9, 9)));
   EXPECT_EQ(GetModels(), "") << "the second platform is in front";
   tabs.setCurrentIndex(0);
   Settle();
   EXPECT_EQ(GetOffset(), 7);
+}
+
+TEST_F(ScannerTest, ARefusedClickDoesSoTooAndTakesTheKeyboardAway) {
+  Raise("Model Properties");
+  Type(window, VerticalOffset, "7");
+  const QWidget& view = *window.GetActiveView();
+  ClickLate(view.mapTo(&window, view.rect().center()));
+  EXPECT_EQ(GetOffset(), 7);
+  EXPECT_EQ(window.focusWidget(), nullptr);
 }
 
 TEST_F(ScannerTest, ACodeLeavesNothingInACellWhenAKeyIsHeldUp) {
