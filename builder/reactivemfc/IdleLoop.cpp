@@ -31,7 +31,7 @@ struct SInput {
 struct SClick {
   std::function<void()> deliver;
   bool isRefused = false;
-  QPointer<QWidget> field = {};  // that it enters
+  QPointer<QLineEdit> field = {};  // that it enters
 };
 
 struct SIdleLoop {
@@ -42,6 +42,10 @@ struct SIdleLoop {
   QTimer* timer = nullptr;
   std::list<SInput> postponedInput;
   std::weak_ptr<const SClick> lastClick;  // decides where keys belong while it waits
+  QPointer<QLineEdit> pressedField;       // by the last click, whether it had to wait or not
+  bool isPressedLate = false;             // so Qt does not know that what the mouse does next is for this field
+  quint64 doubleClickTime = 0;
+  QPoint doubleClickPlace;
   bool isDelivering = false;
 };
 
@@ -111,6 +115,40 @@ bool IsForWholeWindow(const QKeyEvent& key) {
   return key.matches(QKeySequence::New) || key.matches(QKeySequence::Open) || key.matches(QKeySequence::Save);
 }
 
+bool IsLeft(const QMouseEvent& event, QEvent::Type type) {
+  return event.type() == type && event.button() == Qt::LeftButton;
+}
+
+/// Whether a text field selects everything. It knows that by a clock of its own, which work may have held up.
+bool IsThirdClick(const QMouseEvent& click) {
+  const QPoint way = click.globalPosition().toPoint() - Loop().doubleClickPlace;
+  return IsLeft(click, QEvent::MouseButtonPress) && way.manhattanLength() < QApplication::startDragDistance() &&
+         click.timestamp() - Loop().doubleClickTime < static_cast<quint64>(QApplication::doubleClickInterval());
+}
+
+/// Does in a text field what the mouse did there, wherever the field is by then.
+std::function<void()> MakeRepetition(QLineEdit& field, const QMouseEvent& event) {
+  return [field = QPointer(&field), place = field.mapFrom(field.window(), event.position().toPoint()),
+          isThirdClick = IsThirdClick(event), event = std::shared_ptr<QMouseEvent>(event.clone())] {
+    if (!field || !field->isVisible()) return;  // its cell has been closed
+    if (event->type() == QEvent::MouseButtonPress) {
+      Loop().isPressedLate = true;
+      field->setFocus(Qt::MouseFocusReason);
+    }
+    if (!field) return;
+    const QPointingDevice mouse;  // the events of the real one share their place with the click that comes next
+    QMouseEvent repetition(event->type(), place, field->mapToGlobal(place), event->button(), event->buttons(),
+                           event->modifiers(), &mouse);
+    QApplication::sendEvent(field, &repetition);
+    if (!field || !IsLeft(*event, QEvent::MouseButtonPress)) return;
+    if (isThirdClick) {
+      field->selectAll();
+    } else if (!(event->modifiers() & Qt::ShiftModifier)) {
+      field->setCursorPosition(field->cursorPositionAt(place));
+    }
+  };
+}
+
 /// Takes the keyboard away from where it is, if the click would have done so: the keys behind it are not meant for that
 /// control.
 std::function<void()> MakeRefusal(QWidget* control) {
@@ -122,8 +160,8 @@ std::function<void()> MakeRefusal(QWidget* control) {
   };
 }
 
-/// What a click does when its turn comes after the button has gone up. It cannot have become another tab or text field,
-/// as a row can have become another row.
+/// What a click does when its turn comes after the button has gone up. Its tab or text field can only have closed since
+/// then, but its row can have become another row.
 SClick MakeLateClick(const QWindow& window, const QMouseEvent& click) {
   const QPoint point = click.position().toPoint();
   const QWidget* const clicked = QWidget::find(window.winId());
@@ -140,19 +178,30 @@ SClick MakeLateClick(const QWindow& window, const QMouseEvent& click) {
     return {.deliver = changeTab};
   }
 
-  const QPointer field = qobject_cast<QLineEdit*>(control);
+  auto* const field = qobject_cast<QLineEdit*>(control);
   if (!field || !field->isEnabled()) return {.deliver = MakeRefusal(control), .isRefused = true};
-  const auto repeat = [field, type = click.type(), button = click.button(), place = field->mapFrom(clicked, point)] {
-    if (field) field->setFocus(Qt::MouseFocusReason);
-    for (const auto part : {type, QEvent::MouseButtonRelease}) {
-      if (!field) return;
-      QMouseEvent event(part, place, field->mapToGlobal(place), button, button, {});
-      QApplication::sendEvent(field, &event);
-    }
-  };
-  return {.deliver = repeat, .field = field.data()};
+  return {.deliver = MakeRepetition(*field, click), .field = field};
 }
 
+std::shared_ptr<const SClick> TakeClick(const QWindow& window, const QMouseEvent& event) {
+  const auto click = std::make_shared<const SClick>(MakeLateClick(window, event));
+  Loop().pressedField = click->field;
+  if (IsLeft(event, QEvent::MouseButtonDblClick)) {
+    Loop().doubleClickTime = event.timestamp();
+    Loop().doubleClickPlace = event.globalPosition().toPoint();
+  }
+  return click;
+}
+
+/// Whether a move or release goes on with what began in a text field. A menu of the field has a window of its own.
+bool IsForPressedField(const QWindow& window, const QMouseEvent& event) {
+  const QLineEdit* const field = Loop().pressedField;
+  const bool isDrag = event.type() == QEvent::MouseButtonRelease || event.buttons() != Qt::NoButton;
+  return field && isDrag && field->window()->windowHandle() == &window;
+}
+
+/// Keeps what comes now behind what still waits. Input passes a barcode reader first, which has to see each key when it
+/// is typed; then, while long work runs, a barrier; and then this filter.
 struct CInputFilter : QObject {
   using QObject::QObject;
 
@@ -167,6 +216,9 @@ struct CInputFilter : QObject {
       case QEvent::MouseButtonPress:
       case QEvent::MouseButtonDblClick:
         return onClick(window, static_cast<const QMouseEvent&>(*event));
+      case QEvent::MouseMove:
+      case QEvent::MouseButtonRelease:
+        return onDrag(window, static_cast<const QMouseEvent&>(*event));
       default:
         return false;
     }
@@ -184,17 +236,29 @@ struct CInputFilter : QObject {
 
   bool onClick(QWindow& window, const QMouseEvent& event) {
     const QPointer receiver(&window);
-    const auto click = std::make_shared<const SClick>(MakeLateClick(window, event));
-    // One that only answers a question or cancels work changes nothing about the keys.
-    if (!IsIdlePaused() && !QApplication::activeModalWidget()) Loop().lastClick = click;
-    // What was typed before the click, and not what is typed after it while that brings about long work. What waits at
-    // a double click came after its second press.
-    if (event.type() == QEvent::MouseButtonPress) DeliverPostponedInput(Loop().postponedInput.size());
+    const auto click = TakeClick(window, event);
+    const bool isThird = click->field && IsThirdClick(event);
+    // What waits at a double click came after its second press.
+    if (event.type() == QEvent::MouseButtonPress) {
+      // One that only answers a question or cancels work changes nothing about the keys.
+      if (!IsIdlePaused() && !QApplication::activeModalWidget()) Loop().lastClick = click;
+      // What was typed before the click, and not what is typed after it while that brings about long work.
+      DeliverPostponedInput(Loop().postponedInput.size());
+    }
     RunWork(Loop().catchUp);
     if (!receiver) return true;
-    if (QApplication::mouseButtons() != Qt::NoButton) return false;  // a dialog of that may have taken the release
+    // A dialog of that may have taken the release; and the field itself may not know the third click any more.
+    if (QApplication::mouseButtons() != Qt::NoButton && !isThird) return Loop().isPressedLate = false;
     click->deliver();
     return true;
+  }
+
+  static bool onDrag(const QWindow& window, const QMouseEvent& event) {
+    if (!IsForPressedField(window, event)) return false;
+    const bool hasToLineUp = !Loop().postponedInput.empty() && !QApplication::activeModalWidget();
+    if (hasToLineUp) return PostponeMouse(window, event), true;
+    if (Loop().isPressedLate) MakeRepetition(*Loop().pressedField, event)();
+    return Loop().isPressedLate;
   }
 
   /// A key comes twice, first as a possible shortcut. Those that were postponed in between were typed after it. One
@@ -251,10 +315,14 @@ void PostponeKey(QWindow& window, QKeyEvent& key) {
   Loop().postponedInput.back().isKey = true;
 }
 
-void PostponeClick(const QWindow& window, const QMouseEvent& click) {
-  const auto late = std::make_shared<const SClick>(MakeLateClick(window, click));
-  Loop().lastClick = late;
-  PostponeInput([late] { late->deliver(); });
+void PostponeMouse(const QWindow& window, const QMouseEvent& event) {
+  if (event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick) {
+    const auto click = TakeClick(window, event);
+    Loop().lastClick = click;
+    PostponeInput([click] { click->deliver(); });
+  } else if (IsForPressedField(window, event)) {
+    PostponeInput(MakeRepetition(*Loop().pressedField, event));
+  }
 }
 
 std::optional<QWidget*> GetClickedField() {

@@ -45,10 +45,10 @@ bool IsIdlePaused();
 /// Delete that would not edit a text: it would remove what has been selected while it waited.
 void PostponeInput(std::function<void()> deliver);
 void PostponeKey(QWindow& window, QKeyEvent& key);
-/// A click on a tab or into a text field is delivered, too. Any other is refused, with the keys behind it: they would
-/// act on another row than the clicked one. Only New, Open and Save go on. The cursor leaves its field as it would have
-/// done in time, so later keys do not act there.
-void PostponeClick(const QWindow& window, const QMouseEvent& click);
+/// What the mouse does in a text field is played back, though no menu opens late, and a click on a tab is delivered,
+/// too. Any other is refused, with the keys behind it: they would act on another row than the clicked one. Only New,
+/// Open and Save go on. The cursor leaves its field as it would have done in time, so later keys do not act there.
+void PostponeMouse(const QWindow& window, const QMouseEvent& event);
 /// Where the last click that waits puts the cursor: null when that is no text field. Nothing when no click waits.
 std::optional<QWidget*> GetClickedField();
 

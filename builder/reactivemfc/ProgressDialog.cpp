@@ -126,7 +126,8 @@ std::optional<QPointer<QWidget>>& FocusBehindWork() {
 }
 
 /// Keeps the operator from all windows but the progress dialog, as long as it lives. A modal dialog would drop what he
-/// types, which may be the middle of a barcode; here the keys wait. Without a progress dialog only barcodes do.
+/// types, which may be the middle of a barcode; here the keys wait. Without a progress dialog only barcodes do, and
+/// what is typed behind a click that waits.
 class CInputBarrier : public QObject {
  public:
   explicit CInputBarrier(const QDialog* progress) : progress_(progress) {
@@ -156,8 +157,10 @@ class CInputBarrier : public QObject {
         return true;
       case QEvent::MouseButtonPress:
       case QEvent::MouseButtonDblClick:
+      case QEvent::MouseMove:
+      case QEvent::MouseButtonRelease:
         if (isProgress) return false;
-        PostponeClick(window, static_cast<QMouseEvent&>(*event));
+        PostponeMouse(window, static_cast<const QMouseEvent&>(*event));
         return true;
       case QEvent::Close:  // the window may own the progress dialog
         if (isProgress) return false;

@@ -47,8 +47,8 @@ class CWindowOperator : public IOperator {
   bool RunBusy(const QString& title, const std::function<void(CProgress&)>& work) override;
 };
 
-/// The control that a key is meant for which is typed now: the one with the focus or, while work runs, the one that the
-/// operator has clicked since. Null when there is none.
+/// The control that a key is meant for which is typed now: the one with the focus or, as long as a click waits, the one
+/// that it enters. Null when there is none.
 QWidget* GetKeyReceiver();
 
 }  // namespace ReactiveMFC

@@ -616,6 +616,167 @@ TEST_F(IdleLoopTest, ADoubleClickThatHadToWaitSelectsTheWordAndAThirdClickTheWho
   EXPECT_EQ(desk.lot.selectedText(), "Day 597");
 }
 
+// The field's own clock for the third click has run out by then, or starts only then.
+TEST_F(IdleLoopTest, WhatIsTheThirdClickIsToldByWhenTheMouseWasClicked) {
+  SScannerDesk desk;
+  desk.lot.setText("Day 597");
+  const QPoint place = desk.lot.geometry().center();
+  const auto clickAgain = [&] { QTest::mouseClick(desk.GetWindow(), Qt::LeftButton, {}, place); };
+  const auto clickAtOnce = [&] {
+    QTest::lastMouseTimestamp -= QTest::mouseDoubleClickInterval;
+    clickAgain();
+  };
+  for (const bool isBusy : {false, true}) {
+    QTest::mouseDClick(desk.GetWindow(), Qt::LeftButton, {}, place);
+    QTest::qWait(2 * QApplication::doubleClickInterval());
+    isBusy ? DuringLongWork(clickAtOnce) : clickAtOnce();
+    RunIdleWork();
+    EXPECT_EQ(desk.lot.selectedText(), "Day 597") << isBusy;
+  }
+  DuringLongWork([&] {
+    QTest::mouseDClick(desk.GetWindow(), Qt::LeftButton, {}, place);
+    clickAgain();
+  });
+  RunIdleWork();
+  EXPECT_EQ(desk.lot.selectedText(), "");
+}
+
+TEST_F(IdleLoopTest, AClickBehindOneThatHadToWaitIsInTime) {
+  SScannerDesk desk;
+  QPushButton button;
+  int clicks = 0;
+  QObject::connect(&button, &QPushButton::clicked, [&] { ++clicks; });
+  desk.layout.addWidget(&button);
+  RunLoop(1000, [&] { return button.y() > 0; });
+  DuringLongWork([&] { ClickIn(desk.lot); });
+  ClickIn(button);  // without idle time in between
+  EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(IdleLoopTest, ARightClickThatHadToWaitOpensNoMenuOverTheClickBehindIt) {
+  SScannerDesk desk;
+  DuringLongWork([&] {
+    QTest::mouseClick(desk.GetWindow(), Qt::RightButton, {}, desk.name.geometry().center());
+    ClickIn(desk.lot);
+    QTest::keyClick(desk.GetWindow(), '4');
+    QTest::keyClick(desk.GetWindow(), Qt::Key_End);  // so a hand has typed it
+  });
+  ShowActive(desk.frame);
+  RunIdleWork();
+  EXPECT_EQ(desk.lot.text(), "4");
+}
+
+TEST_F(IdleLoopTest, NoButtonStaysDownWhenAQuestionTookTheRelease) {
+  SScannerDesk desk;
+  const QPoint place = desk.lot.geometry().center();
+  SetIdleWork([] { return EIdle::Done; },
+              [&, isDone = false]() mutable {
+                if (std::exchange(isDone, true)) return;
+                QTimer::singleShot(50, [&] {
+                  QTest::mouseRelease(desk.GetWindow(), Qt::LeftButton, {}, place);
+                  FindModal()->reject();
+                });
+                CWindowOperator().Ask(EIcon::Question, "", "", {EAnswer::Yes});
+              });
+  QTest::mousePress(desk.GetWindow(), Qt::LeftButton, {}, place);
+  EXPECT_EQ(desk.frame.focusWidget(), &desk.lot);
+  EXPECT_EQ(QApplication::mouseButtons(), Qt::NoButton);
+}
+
+TEST_F(IdleLoopTest, AClickIntoACellThatHasClosedLeavesTheCursorWhereItIs) {
+  SScannerDesk desk;
+  QWidget cell;
+  QLineEdit field;
+  QVBoxLayout layout(&cell);
+  layout.addWidget(&field);
+  desk.layout.addWidget(&cell);
+  RunLoop(1000, [&] { return cell.y() > 0; });
+  DuringLongWork([&] {
+    ClickIn(field);
+    cell.hide();
+  });
+  ShowActive(desk.frame);
+  RunIdleWork();
+  EXPECT_TRUE(desk.name.hasFocus());
+}
+
+TEST_F(IdleLoopTest, ATextThatIsSelectedWhileWorkRunsIsReplaced) {
+  using Step = std::function<void(QWindow*, QPoint begin, QPoint end)>;
+  const Step none = [](QWindow*, QPoint, QPoint) {};
+  const Step press = [](QWindow* window, QPoint begin, QPoint) {
+    QTest::mousePress(window, Qt::LeftButton, {}, begin);
+  };
+  const Step drag = [](QWindow* window, QPoint, QPoint end) {
+    QTest::mouseMove(window, end);
+    QTest::mouseRelease(window, Qt::LeftButton, {}, end);
+  };
+  const Step clickTwice = [](QWindow* window, QPoint begin, QPoint end) {
+    QTest::mouseClick(window, Qt::LeftButton, {}, begin);
+    QTest::mouseClick(window, Qt::LeftButton, Qt::ShiftModifier, end);
+  };
+  const struct {
+    const char* name;
+    Step before, during, after;
+  } cases[] = {
+      {"by Shift and a click", none, clickTwice, none},
+      {"dragged after a press in time", press, drag, none},
+      {"dragged in time after a press that waits", none, press, drag},
+      {"dragged in time after a press that had to wait", none, press,
+       [&](QWindow* window, QPoint begin, QPoint end) {
+         RunIdleWork();
+         drag(window, begin, end);
+       }},
+  };
+  for (const auto& c : cases) {
+    SScannerDesk desk;
+    desk.lot.setText("Day 597");
+    const QRect field = desk.lot.geometry();
+    const QPoint begin(field.left() + 3, field.center().y()), end(field.right() - 3, begin.y());
+    c.before(desk.GetWindow(), begin, end);
+    DuringLongWork([&] { c.during(desk.GetWindow(), begin, end); });
+    ShowActive(desk.frame);
+    c.after(desk.GetWindow(), begin, end);
+    TypeKeys("47\r");
+    RunLoop(1000, [&] { return desk.lot.text() == "47"; });
+    EXPECT_EQ(desk.lot.text(), "47") << c.name;
+  }
+}
+
+// It arrives at the window of the menu, and has no place in the field.
+TEST_F(IdleLoopTest, TheReleaseOfARightClickStaysWithTheMenuThatTheClickHasOpened) {
+  struct CReleases : QObject {
+    bool eventFilter(QObject*, QEvent* event) override {
+      if (event->type() == QEvent::MouseButtonRelease) ++count;
+      return false;
+    }
+    int count = 0;
+  };
+  SScannerDesk desk;
+  CReleases releases;
+  desk.lot.installEventFilter(&releases);
+  QTest::mousePress(desk.GetWindow(), Qt::RightButton, {}, desk.lot.geometry().center());
+  const QPointer menu = QApplication::activePopupWidget();
+  ASSERT_TRUE(menu);
+  DuringLongWork([&] { QTest::mouseRelease(menu->windowHandle(), Qt::RightButton, {}, {1, 1}); });
+  RunIdleWork();
+  EXPECT_EQ(releases.count, 0);
+}
+
+TEST_F(IdleLoopTest, AScanBehindALateClickIntoANumberIsAnOrder) {
+  SScannerDesk desk;
+  QSpinBox number;
+  desk.layout.addWidget(&number);
+  RunLoop(1000, [&] { return number.y() > 0; });
+  DuringLongWork([&] {
+    ClickIn(number);
+    TypeKeys("101\r");
+  });
+  ShowActive(desk.frame);
+  RunLoop(1000, [&] { return !desk.codes.isEmpty(); });
+  EXPECT_EQ(desk.codes, QStringList{"101"});
+  EXPECT_EQ(number.value(), 0);
+}
+
 TEST_F(IdleLoopTest, ATabThatASheetHasOvertakenKeepsNoOrderInTheSheet) {
   SScannerDesk desk;
   CDialog sheet({.Caption = "New platform"});
@@ -639,21 +800,6 @@ TEST_F(IdleLoopTest, ATabThatASheetHasOvertakenKeepsNoOrderInTheSheet) {
   RunLoop(1000, [&] { return !desk.codes.isEmpty(); });
   EXPECT_EQ(desk.codes, QStringList{"101"});
   EXPECT_EQ(name.text(), "");
-}
-
-TEST_F(IdleLoopTest, AScanBehindALateClickIntoANumberIsAnOrder) {
-  SScannerDesk desk;
-  QSpinBox number;
-  desk.layout.addWidget(&number);
-  RunLoop(1000, [&] { return number.y() > 0; });
-  DuringLongWork([&] {
-    ClickIn(number);
-    TypeKeys("101\r");
-  });
-  ShowActive(desk.frame);
-  RunLoop(1000, [&] { return !desk.codes.isEmpty(); });
-  EXPECT_EQ(desk.codes, QStringList{"101"});
-  EXPECT_EQ(number.value(), 0);
 }
 
 TEST_F(IdleLoopTest, ATextFieldTakesAWholeTextButNotTheNextOrder) {

@@ -57,7 +57,7 @@ class ScannerTest : public MainFrameTest {
   /// Work runs until the button has gone up.
   void ClickLate(const QPointF& place) {
     const QMouseEvent click(QEvent::MouseButtonPress, place, place, Qt::LeftButton, Qt::LeftButton, {});
-    PostponeClick(*window.windowHandle(), click);
+    PostponeMouse(*window.windowHandle(), click);
     RunIdleWork();
     Settle();
   }
